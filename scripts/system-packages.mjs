@@ -1,0 +1,59 @@
+// What the system itself must provide, how to tell that it is there, and how Debian and Ubuntu install it.
+import { spawnSync } from 'node:child_process';
+import { accessSync, constants, existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const onPath = (names) =>
+  names.some((name) =>
+    (process.env.PATH ?? '').split(delimiter).some((folder) => {
+      try {
+        accessSync(join(folder, name), constants.X_OK);
+        return true;
+      } catch {
+        return false; // not there, or not for us to run
+      }
+    }),
+  );
+
+const browsers = [
+  'google-chrome',
+  'google-chrome-stable',
+  'microsoft-edge',
+  'chromium',
+  'chromium-browser',
+  'brave-browser',
+];
+
+const needs = [
+  {
+    what: 'a browser that shows the window (Chrome, Edge, Chromium or Brave)',
+    present: () => process.platform !== 'linux' || Boolean(process.env.RURAVO_BROWSER) || onPath(browsers),
+    packages: ['chromium'],
+  },
+  { what: 'a display for the window tests', present: () => onPath(['Xvfb']), packages: ['xvfb'], forTests: true },
+  {
+    what: 'a keyring for the tests of saved keys',
+    present: () => onPath(['gnome-keyring-daemon']) && onPath(['dbus-run-session']),
+    packages: ['gnome-keyring', 'dbus-daemon'],
+    forTests: true,
+  },
+];
+
+export const findMissing = ({ forTests }) =>
+  needs.filter((need) => (!need.forTests || (forTests && process.platform === 'linux')) && !need.present());
+
+export function installMissing(missing, { say }) {
+  const packages = missing.flatMap((need) => need.packages);
+  const command = `apt-get install --yes --no-install-recommends ${packages.join(' ')}`;
+  const debian = existsSync('/etc/debian_version') && onPath(['apt-get']);
+  if (debian && process.getuid?.() === 0) {
+    say(`Installing ${packages.join(', ')}…`);
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+    const apt = (...args) => spawnSync('apt-get', args, { env, stdio: ['ignore', 'ignore', 'inherit'] }).status === 0;
+    const install = () => apt('install', '--yes', '--no-install-recommends', ...packages);
+    // The list of packages is fetched only when the one at hand does not do.
+    if (install() || (apt('update') && install())) return;
+  }
+  const named = missing.map((need) => need.what).join('; ');
+  say(`This computer still lacks ${named}.${debian ? ` To install: sudo ${command}` : ''}`);
+}
