@@ -1,0 +1,5 @@
+/** The display name, fixed at build. */
+export const APPLICATION_NAME = 'Ulmira';
+
+/** The name to show where no settings are at hand. */
+export const defaultBrand = APPLICATION_NAME;

@@ -1,0 +1,8 @@
+import type { z } from 'zod';
+import type { OperationId } from './catalogue.js';
+
+/** The input of each operation of a family. */
+export type Inputs = { readonly [Id in OperationId]?: z.ZodType };
+
+/** The operations of a table, in its order. */
+export const idsOf = <Table extends Inputs>(table: Table) => Object.keys(table) as (keyof Table & OperationId)[];

@@ -1,0 +1,6 @@
+/** The largest request and the largest reply envelope that cross a border, in UTF-8 bytes of JSON. */
+export const MAX_JSON_BYTES = 32_768;
+/** The most that the data of one reply may fill; the rest is room for the envelope around it. */
+export const JSON_PAYLOAD_BUDGET = MAX_JSON_BYTES - 1_024;
+/** Counted in UTF-16 units, after trimming. */
+export const MAX_PROMPT_CHARS = 64_000;

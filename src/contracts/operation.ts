@@ -1,0 +1,51 @@
+import type { z } from 'zod';
+import type { OperationId } from './catalogue.js';
+import type { ErrorCode, Failure } from './failure.js';
+
+/** All there is to know of one operation: registry, help and handler types are derived from it. */
+export interface Operation {
+  /** Its first sentence stands alone: listings show nothing more. */
+  readonly summary: string;
+  /** A permission, not a remark: the gate for running agents reads it. */
+  readonly mutation: boolean;
+  readonly input: z.ZodType;
+  readonly reply: z.ZodType;
+  /** Codes beside those that every operation can answer. */
+  readonly errors: readonly ErrorCode[];
+  /** What a caller must know and the schemas cannot say. */
+  readonly constraints?: readonly string[];
+  readonly examples: readonly string[];
+  /** How to confirm the effect. */
+  readonly verify?: string;
+}
+export type Family = { readonly [Id in OperationId]?: Operation };
+
+/** Thrown to end an operation with a failure; `invoke` alone turns it into the record. */
+export class Refusal extends Error {
+  override readonly name = 'Refusal';
+  constructor(
+    readonly code: ErrorCode,
+    readonly detail?: string,
+    readonly fields: readonly string[] = [],
+    /** The only changes that a built record may see. */
+    readonly amend?: Partial<Pick<Failure['error'], 'partialState' | 'nextActions'>>,
+  ) {
+    super(detail ?? code);
+  }
+}
+
+/** Ends the operation with a code of its own contract. */
+export type Refuse<Code extends ErrorCode> = (
+  code: Code | 'INVALID_REQUEST' | 'APP_UNAVAILABLE' | 'INTERNAL_ERROR',
+  detail?: string,
+  fields?: readonly string[],
+) => never;
+
+/** `Call` is what the host knows of the request beside its input. */
+export type Handlers<F extends Record<string, Operation>, Call> = {
+  readonly [Id in keyof F]: (
+    input: z.output<F[Id]['input']>,
+    refuse: Refuse<F[Id]['errors'][number]>,
+    call: Call,
+  ) => Promise<z.input<F[Id]['reply']>>;
+};

@@ -1,0 +1,38 @@
+import { createHash } from 'node:crypto';
+import { homedir, tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { APPLICATION_NAME } from './application.js';
+
+/** Where the user's data lives. Host and client find it without talking to each other. */
+export function dataDirectory(): string {
+  const chosen = process.env.RURAVO_DATA_DIR;
+  return chosen ? resolve(chosen) : join(applicationData(), APPLICATION_NAME);
+}
+
+function applicationData(): string {
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
+  if (process.platform === 'win32') return process.env.APPDATA || join(homedir(), 'AppData', 'Roaming');
+  return process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
+}
+
+/** The address at which the application of this data directory listens. */
+export function socketPath(directory: string): string {
+  const name = `ruravo-${createHash('sha256').update(resolve(directory)).digest('hex').slice(0, 20)}`;
+  return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`);
+}
+
+export interface PiPaths {
+  agentDir: string;
+  workspace: string;
+  authPath: string;
+  modelsPath: string;
+}
+export function piPaths(directory: string): PiPaths {
+  const agentDir = join(directory, 'pi', 'agent');
+  return {
+    agentDir,
+    workspace: join(directory, 'pi', 'workspace'),
+    authPath: join(agentDir, 'auth.json'),
+    modelsPath: join(agentDir, 'models.json'),
+  };
+}
