@@ -1,0 +1,97 @@
+import { randomUUID } from 'node:crypto';
+import { lstat, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { CodedError, failedWith, isMissing } from './errors.js';
+
+export interface AtomicFileOptions {
+  /** Stage as `<file>.<uuid>.tmp` instead of `.stage-<uuid>`: for state files, in folders that hold nothing of the user. */
+  named?: boolean;
+  /** Return only when a power cut can no longer undo the change: for what must be on disk before something irrevocable. */
+  durable?: boolean;
+}
+
+/** What this process is writing at the moment; a sweep must not take it for a leftover. */
+const staging = new Set<string>();
+
+/**
+ * Replaces a file whole, or creates it, with mode 0600. Readers find the old content or the new, never a part of it,
+ * and a failure leaves the old. Its folder must exist. A symbolic link is refused, not replaced.
+ */
+export async function atomicFile(
+  path: string,
+  content: string | Uint8Array,
+  { named = false, durable = false }: AtomicFileOptions = {},
+): Promise<void> {
+  await refuseLink(path);
+  const staged = named ? `${path}.${randomUUID()}.tmp` : join(dirname(path), `.stage-${randomUUID()}`);
+  staging.add(staged);
+  try {
+    await writeFile(staged, content, { mode: 0o600, flag: 'wx', flush: true });
+    await moveOver(staged, path);
+  } catch (error) {
+    await rm(staged, { force: true }).catch(() => {}); // the first failure is the one to tell; a sweep takes the rest
+    throw error;
+  } finally {
+    staging.delete(staged);
+  }
+  if (durable) await syncFolder(dirname(path));
+}
+
+/**
+ * Removes what a killed process left beside `path` while it was replacing a file. Only the one owner of the file may
+ * call it: the staged file of another living process looks the same.
+ */
+export async function sweepStaged(path: string): Promise<void> {
+  const folder = dirname(path);
+  const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
+    if (isMissing(error)) return [];
+    throw error;
+  });
+  for (const entry of entries) {
+    const staged = join(folder, entry.name);
+    if (!entry.isFile() || !isStageOf(basename(path), entry.name) || staging.has(staged)) continue;
+    await rm(staged, { force: true }).catch(() => {}); // a leftover harms nobody and must not stop the start
+  }
+}
+
+const uuid = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/;
+
+/** Whether a file of this name in a user's folder is nothing but a replacement that was never finished. */
+export const isStaged = (name: string): boolean =>
+  name.startsWith('.stage-') && uuid.test(name.slice('.stage-'.length));
+
+const isStageOf = (name: string, candidate: string): boolean =>
+  isStaged(candidate) ||
+  (candidate.startsWith(`${name}.`) && candidate.endsWith('.tmp') && uuid.test(candidate.slice(name.length + 1, -4)));
+
+async function refuseLink(path: string): Promise<void> {
+  const entry = await lstat(path).catch((error) => {
+    if (isMissing(error)) return undefined;
+    throw error;
+  });
+  if (entry?.isSymbolicLink()) throw new CodedError('link', `${path} is a symbolic link and was not replaced.`);
+}
+
+/** On Windows a virus scanner or an indexer holds new files for a moment. */
+async function moveOver(staged: string, path: string): Promise<void> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await rename(staged, path);
+    } catch (error) {
+      const busy = process.platform === 'win32' && failedWith(error, 'EPERM', 'EACCES', 'EBUSY');
+      if (!busy || attempt === 7) throw error;
+      await wait(Math.min(5 * 2 ** attempt, 80));
+    }
+  }
+}
+
+async function syncFolder(folder: string): Promise<void> {
+  if (process.platform === 'win32') return; // folders cannot be opened there, and NTFS keeps a journal of renames
+  const handle = await open(folder, 'r');
+  try {
+    await handle.sync();
+  } finally {
+    await handle.close();
+  }
+}

@@ -1,0 +1,26 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { Disposal } from './disposal.js';
+
+test('closes the last opened first, and names what hung or failed', async () => {
+  const parts = new Disposal();
+  const log: string[] = [];
+  const close = (name: string) => log.push(name);
+  parts.own('settings', 'settings', close);
+  parts.own('mail', 'mail', () => new Promise(() => {}));
+  parts.own('agents', 'agents', async (name) => {
+    parts.own('late', 'late', close);
+    await wait(1);
+    close(name);
+  });
+  parts.own('endpoint', 'endpoint', () => {
+    throw new Error('not listening');
+  });
+  const [left, again] = await Promise.all([parts.close(20), parts.close(20)]);
+  expect(log).toEqual(['agents', 'late', 'settings']);
+  expect(left.map(({ code, parameters }) => [code, ...parameters])).toEqual([
+    ['failed', 'endpoint'],
+    ['hung', 'mail'],
+  ]);
+  expect(again).toBe(left);
+});

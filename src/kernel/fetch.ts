@@ -1,0 +1,59 @@
+import { CodedError } from './errors.js';
+
+export interface FetchOptions {
+  method?: string;
+  headers?: Readonly<Record<string, string>>;
+  body?: string | Uint8Array<ArrayBuffer>;
+  /** From the first byte sent to the last one received. */
+  timeoutMs: number;
+  /** Of the body, after decompression. */
+  maxBytes: number;
+  signal?: AbortSignal;
+}
+
+export interface FetchedResponse {
+  /** Any status but a redirect; whether it means success is for the caller to judge. */
+  status: number;
+  headers: Headers;
+  body: Buffer;
+}
+
+export class FetchError extends CodedError<'unreachable' | 'redirect' | 'time-limit' | 'too-large' | 'aborted'> {}
+
+/** One HTTP request, read to its end. A redirect is refused, since it leads where nobody has agreed to go. */
+export async function fetchWhole(url: string | URL, options: FetchOptions): Promise<FetchedResponse> {
+  const { method, headers, body, timeoutMs, maxBytes, signal } = options;
+  const ending = new AbortController();
+  const end = (error: FetchError) => ending.abort(error);
+  const onAbort = () => end(new FetchError('aborted', 'The request was stopped by its caller.'));
+  const timer = setTimeout(() => end(new FetchError('time-limit', `No answer within ${timeoutMs} ms.`)), timeoutMs);
+  signal?.addEventListener('abort', onAbort, { once: true });
+  if (signal?.aborted) onAbort();
+  try {
+    const response = await fetch(url, { method, headers, body, redirect: 'manual', signal: ending.signal });
+    if (response.status >= 300 && response.status < 400 && response.headers.has('location')) {
+      throw new FetchError('redirect', 'The server answered with a redirect.');
+    }
+    const chunks: Uint8Array[] = [];
+    let bytes = 0;
+    for await (const chunk of response.body ?? []) {
+      bytes += chunk.length;
+      if (bytes > maxBytes) throw new FetchError('too-large', `The answer is larger than ${maxBytes} bytes.`);
+      chunks.push(chunk);
+    }
+    return { status: response.status, headers: response.headers, body: Buffer.concat(chunks) };
+  } catch (error) {
+    if (error instanceof FetchError) throw error;
+    throw new FetchError('unreachable', reasonOf(error), [], { cause: error });
+  } finally {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', onAbort);
+    ending.abort(); // closes the connection of an answer that was not read to its end
+  }
+}
+
+/** `fetch` says no more than "fetch failed"; what happened stands one level below. */
+function reasonOf(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  return error.cause instanceof Error && error.cause.message ? error.cause.message : error.message;
+}

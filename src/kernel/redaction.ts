@@ -1,0 +1,112 @@
+import { MAX_DETAIL_CHARS } from '../contracts/failure.js';
+import { cutText } from './text.js';
+
+// The worker shares this file with the host: nothing here may need Node.
+
+const REDACTED = '[REDACTED]';
+const OMITTED = '[OMITTED]';
+const MAX_DEPTH = 32;
+const apiKey = 'api[-_]?key';
+const loginToken = '(?:access|refresh)[-_]?token';
+
+const credentialKey = new RegExp(
+  `^(?:authorization|cookie|set-cookie|(?:x-)?${apiKey}|${loginToken}|password|secret|signature|thinkingSignature|redactedThinking|thinking|reasoning|reasoning_content|reasoning_details|encrypted_content)$`,
+  'i',
+);
+const privateThought: ReadonlySet<unknown> = new Set(['thinking', 'redacted_thinking', 'reasoning']);
+
+/** What credentials look like in plain text, and pictures, which tell a reader nothing. The order matters. */
+const shapes: readonly (readonly [RegExp, string])[] = [
+  [/(data:image\/[\w.+-]+;base64,)[\w+/=]+/g, `$1${OMITTED}`],
+  [/\bsk-[\w-]{12,}/g, REDACTED],
+  [/Bearer\s+[\w.~+/=-]+/gi, `Bearer ${REDACTED}`],
+  [/(cookie["']?\s*[=:]\s*)[^\s,;"'{}[\]]+(?:;\s*[^\s,;"'{}[\]]+)+/gi, `$1"${REDACTED}"`],
+  [
+    new RegExp(
+      `((?:authorization|cookie|${apiKey}|password|secret|${loginToken})["']?\\s*[=:]\\s*)` +
+        `(?:"(?:\\\\.|[^"\\\\])*"|'[^']*'|(?:Basic\\s+)?[^\\s,;"'{}[\\]]+)`,
+      'gi',
+    ),
+    `$1"${REDACTED}"`,
+  ],
+];
+
+export interface Evidence {
+  data: string;
+  truncated: boolean;
+}
+
+/**
+ * A value as text that may be kept and shown: without credentials, private thoughts or the bytes of pictures, at most
+ * `limit` characters.
+ */
+export function safeEvidence(value: unknown, secrets: Iterable<string> = [], limit = 128_000): Evidence {
+  const safe = sanitize(value, hider(secrets, REDACTED), 0);
+  const text = typeof safe === 'string' ? safe : (JSON.stringify(safe) ?? 'null');
+  return { data: cutText(text, { units: limit }), truncated: text.length > limit };
+}
+
+/** One line for the user about a failure. Every known credential goes before the cut, so that none survives in part. */
+export function redactDetail(text: string, credentials: Iterable<string> = []): string {
+  const line = hider(
+    credentials,
+    '[redacted]',
+  )(text)
+    .replace(/\b[sp]k-[\w-]{8,}/g, '[redacted]')
+    .replace(/\s+/g, ' ')
+    .trim();
+  return cutText(line, { units: MAX_DETAIL_CHARS });
+}
+
+export const redactCredential = (text: string, credential = ''): string =>
+  redactDetail(text, credential.length >= 8 ? [credential] : []);
+
+/** Hides every known secret in a text. */
+type Hide = (text: string) => string;
+
+function sanitize(value: unknown, hide: Hide, depth: number): unknown {
+  if (depth > MAX_DEPTH) return '[REDACTED: nested evidence]';
+  if (typeof value === 'string') return sanitizeText(value, hide, depth);
+  if (Array.isArray(value)) return value.map((part) => sanitize(part, hide, depth + 1));
+  if (typeof value !== 'object' || value === null) return value;
+  if (ArrayBuffer.isView(value)) return OMITTED;
+  if ('type' in value && privateThought.has(String(value.type))) return { type: value.type, omitted: true };
+  const picture = 'data' in value && typeof value.data === 'string' && Object.values(value).some(isImageType);
+  return Object.fromEntries(
+    Object.entries(value).map(([key, part]) => {
+      if (credentialKey.test(key)) return [key, REDACTED];
+      return [key, picture && key === 'data' ? OMITTED : sanitize(part, hide, depth + 1)];
+    }),
+  );
+}
+
+const isImageType = (part: unknown): boolean => typeof part === 'string' && /^image\/[\w.+-]+$/.test(part);
+
+/** Text that is JSON is cleaned as the value that it stands for; its keys say more than any pattern. */
+function sanitizeText(text: string, hide: Hide, depth: number): string {
+  if (/^\s*["'[{]/.test(text)) {
+    let parsed: unknown;
+    try {
+      parsed = JSON.parse(text);
+    } catch {
+      return scrub(text, hide);
+    }
+    return JSON.stringify(sanitize(parsed, hide, depth + 1));
+  }
+  return scrub(text, hide);
+}
+
+const scrub = (text: string, hide: Hide): string =>
+  shapes.reduce((clean, [shape, safe]) => clean.replace(shape, safe), hide(text));
+
+/**
+ * Looks for all secrets in one pass, which is many times faster than one after the other. Short ones are words like any
+ * other and stay.
+ */
+function hider(secrets: Iterable<string>, safe: string): Hide {
+  const known = [...secrets].filter((secret) => secret.length > 5);
+  if (known.length === 0) return (text) => text;
+  known.sort((left, right) => right.length - left.length); // one can begin with another, whose end would stay
+  const any = new RegExp(known.map((secret) => secret.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|'), 'g');
+  return (text) => text.replace(any, () => safe);
+}

@@ -1,0 +1,60 @@
+import { type BigIntStats, constants } from 'node:fs';
+import { type FileHandle, lstat, open } from 'node:fs/promises';
+import { CodedError, failedWith, isMissing } from './errors.js';
+
+export interface RegularFile {
+  bytes: Buffer;
+  stamp: string;
+}
+
+/** Changes whenever the file is replaced or edited. */
+const stampOf = ({ dev, ino, size, mtimeNs, ctimeNs }: BigIntStats): string =>
+  [dev, ino, size, mtimeNs, ctimeNs].join();
+
+/** Equal stamps mean an unchanged file, which needs no reading again. Undefined when there is none. */
+export async function fileStamp(path: string): Promise<string | undefined> {
+  try {
+    return stampOf(await lstat(path, { bigint: true }));
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    throw error;
+  }
+}
+
+/** The refusal of `readRegularFile`: links, folders, devices, and files over the cap. */
+export class FileRefused extends CodedError<'not-regular' | 'too-large'> {}
+
+/** Reads a file of at most `maxBytes` whole; undefined when there is none. */
+export const readRegularFile = (path: string, maxBytes: number): Promise<RegularFile | undefined> =>
+  openRegularFile(path, async (handle) => {
+    const stats = await handle.stat({ bigint: true });
+    if (stats.size > maxBytes) throw new FileRefused('too-large', `${path} is larger than ${maxBytes} bytes.`);
+    return { bytes: await handle.readFile(), stamp: stampOf(stats) };
+  });
+
+/** The first bytes of a file, or all of a shorter one; undefined when there is none. */
+export const readBeginning = (path: string, bytes: number): Promise<Buffer | undefined> =>
+  openRegularFile(path, async (handle) => {
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(bytes), 0, bytes, 0);
+    return buffer.subarray(0, bytesRead);
+  });
+
+async function openRegularFile<Result>(
+  path: string,
+  use: (handle: FileHandle) => Promise<Result>,
+): Promise<Result | undefined> {
+  try {
+    // Opening a pipe would wait for its other end, so the look comes first; the flag covers a link that is put there since.
+    if (!(await lstat(path)).isFile()) throw new FileRefused('not-regular', `${path} is not a regular file.`);
+    const handle = await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
+    try {
+      return await use(handle);
+    } finally {
+      await handle.close();
+    }
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    if (failedWith(error, 'ELOOP')) throw new FileRefused('not-regular', `${path} is a symbolic link.`);
+    throw error;
+  }
+}

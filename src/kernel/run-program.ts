@@ -1,0 +1,89 @@
+import { once } from 'node:events';
+import { CodedError, failedWith } from './errors.js';
+import { killGroup, startGroup } from './process-group.js';
+
+export interface ProgramOptions {
+  args?: readonly string[];
+  cwd?: string;
+  /** The whole environment of the program; nothing is inherited. */
+  env: Readonly<Record<string, string | undefined>>;
+  /** Standard input; closed at once without it. */
+  input?: string | Uint8Array;
+  timeoutMs: number;
+  /** For standard output and standard error each. */
+  maxBytes: number;
+  signal?: AbortSignal;
+}
+
+export interface ProgramOutput {
+  stdout: Buffer;
+  stderr: Buffer;
+}
+
+/** `exit`: it ended by itself, with another code than 0 or by a signal. */
+export class ProgramError extends CodedError<
+  'not-found' | 'not-started' | 'exit' | 'time-limit' | 'too-large' | 'aborted'
+> {
+  constructor(
+    code: ProgramError['code'],
+    detail: string,
+    readonly output: ProgramOutput,
+    readonly exitCode: number | null,
+    options?: ErrorOptions,
+  ) {
+    super(code, detail, [], options);
+  }
+}
+
+/**
+ * Runs a program without a shell and gives its output when it exits with 0; every other end is a `ProgramError`. When
+ * this returns, nothing that the program started is running, unless it left the process group on purpose.
+ */
+export async function runProgram(program: string, options: ProgramOptions): Promise<ProgramOutput> {
+  const { args = [], cwd, env, input, timeoutMs, maxBytes, signal } = options;
+  const chunks = { stdout: [] as Buffer[], stderr: [] as Buffer[] };
+  const output = () => ({ stdout: Buffer.concat(chunks.stdout), stderr: Buffer.concat(chunks.stderr) });
+  const failure = (code: ProgramError['code'], detail: string, exitCode: number | null = null, cause?: unknown) =>
+    new ProgramError(code, `${program}: ${detail}`, output(), exitCode, { cause });
+  const notStarted = (cause: unknown) =>
+    failure(failedWith(cause, 'ENOENT') ? 'not-found' : 'not-started', String(cause), null, cause);
+
+  if (signal?.aborted) throw failure('aborted', 'stopped before its start');
+  let child: ReturnType<typeof startGroup>;
+  try {
+    child = startGroup(program, args, { cwd, env });
+  } catch (cause) {
+    throw notStarted(cause);
+  }
+
+  let stopped: [ProgramError['code'], string] | undefined;
+  const stop = (...reason: [ProgramError['code'], string]) => {
+    stopped ??= reason;
+    killGroup(child);
+  };
+  const onAbort = () => stop('aborted', 'stopped by its caller');
+  const timer = setTimeout(stop, timeoutMs, 'time-limit', `stopped after ${timeoutMs} ms`);
+  signal?.addEventListener('abort', onAbort, { once: true });
+  try {
+    const closed = once(child, 'close').catch((cause) => Promise.reject(notStarted(cause)));
+    if (child.pid !== undefined) {
+      for (const name of ['stdout', 'stderr'] as const) {
+        let bytes = 0;
+        child[name].on('data', (chunk: Buffer) => {
+          bytes += chunk.length;
+          if (bytes <= maxBytes) chunks[name].push(chunk);
+          else stop('too-large', `wrote more than ${maxBytes} bytes`);
+        });
+      }
+      child.stdin.on('error', () => {}); // it may end without reading everything; its exit code tells
+      child.stdin.end(input);
+    }
+    const [exitCode, killer] = await closed;
+    if (stopped) throw failure(...stopped);
+    if (exitCode !== 0) throw failure('exit', killer ? `ended by ${killer}` : `exit code ${exitCode}`, exitCode);
+    return output();
+  } finally {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', onAbort);
+  }
+}

@@ -1,0 +1,28 @@
+import { isCodemodeEnabled } from '../contracts/agent-configuration.js';
+import type { AgentContext } from '../contracts/agent-context.js';
+import type { ModelProfileSchema } from '../contracts/provider.js';
+import { sha256 } from './json.js';
+
+type Tools = Pick<AgentContext, 'coding' | 'codemode'>;
+
+/** Conversations with the same key were held with the same kind of tools; only those can be continued. */
+export const sessionCompatibilityKey = (context: Tools): string =>
+  `resources-v2:${sha256(JSON.stringify({ coding: context.coding ?? null, codemode: isCodemodeEnabled(context) }))}`;
+
+/** The key of conversations from before, when consent and model were part of it. */
+export function legacySessionCompatibilityKey(
+  context: Tools & Pick<AgentContext, 'connectionConsent'>,
+  { provider, model }: Pick<ModelProfileSchema, 'provider' | 'model'>,
+): string {
+  const { codemode, connectionConsent: consent } = context;
+  const coding = context.coding ?? null;
+  const chosen = codemode !== undefined && codemode !== (coding !== null);
+  return sha256(
+    JSON.stringify({
+      version: 1,
+      coding,
+      ...(chosen && { codemode }),
+      disclosure: consent ? { consent, provider, model } : null,
+    }),
+  );
+}

@@ -1,0 +1,14 @@
+import { AgentStoreError } from './errors.js';
+import { FileRefused, readRegularFile } from './regular-file.js';
+
+/** The text of a file, or null when there is none. Bytes that are not UTF-8 become U+FFFD. */
+export async function textFile(path: string, maxBytes = 1_048_576): Promise<string | null> {
+  const file = await readRegularFile(path, maxBytes).catch(explainRefusedFile);
+  return file?.bytes.toString('utf8') ?? null;
+}
+
+/** Tells of a refused file in the words of the agent services, and of every other failure as it is. */
+export function explainRefusedFile(error: unknown): never {
+  if (!(error instanceof FileRefused)) throw error;
+  throw new AgentStoreError('AGENT_INVALID', 'Expected a regular resource file no larger than 1 MiB.');
+}

@@ -1,0 +1,104 @@
+import type { Message } from '@ulmira/pi-runtime';
+import { buildSessionProjection, type SessionEntry } from '@ulmira/pi-runtime/session';
+import type { ConversationMessageSchema } from '../contracts/conversation-message.js';
+import {
+  CONVERSATION_ATTRIBUTION,
+  classifyAssistant,
+  contentHash,
+  messageText,
+  promptHash,
+  USER_PROMPT_ATTRIBUTION,
+} from './conversation-message.js';
+
+/** A message as people see it: the user's own words, an answer, or one line about a finished tool call. */
+export interface VisibleMessage {
+  readonly role: 'user' | 'assistant';
+  readonly content: Message['content'];
+  /** The id under which the window was told of the message; without a note of that, the id of its entry. */
+  readonly sourceId: string;
+  readonly kind?: ConversationMessageSchema['kind'];
+  readonly executionId?: string;
+  /** Whether this is the line about a tool call. */
+  readonly activity: boolean;
+}
+
+/** What a file says beside its messages. It can come from another version or another program. */
+type Note = Readonly<Record<string, unknown>>;
+
+/**
+ * What the user saw of a conversation, given the entries of its file without the header. `legacyPrompt` is asked about
+ * prompts without a note: it gives the user's part of such a text, or nothing.
+ */
+export function visibleMessages(
+  entries: readonly SessionEntry[],
+  legacyPrompt?: (modelText: string) => string | undefined,
+): VisibleMessage[] {
+  const byId = new Map(entries.map((entry) => [entry.id, entry]));
+  const visible: VisibleMessage[] = [];
+  for (const { entry, messages } of buildSessionProjection(entries)) {
+    const note = noteOf(byId.get(entry.parentId ?? ''), CONVERSATION_ATTRIBUTION);
+    for (const message of messages) {
+      const { role, content } = message;
+      const binding = note && bindingOf(note, message);
+      const shown = { content, sourceId: entry.id, activity: false, ...binding };
+      if (role === 'toolResult') {
+        const label = binding && textIn(note?.displayText);
+        if (!label?.trim()) continue;
+        const line = [{ type: 'text' as const, text: label }];
+        visible.push({ ...shown, role: 'assistant', content: line, kind: 'process', activity: true });
+      } else if (role === 'assistant') {
+        if (!binding && isSilent(message)) continue;
+        const executionId = note ? binding?.executionId : visible.at(-1)?.executionId;
+        const kind = note && !binding ? 'unknown' : classifyAssistant(message);
+        visible.push({ ...shown, role, kind, executionId });
+      } else if (note) {
+        const typed = binding && textIn(note.visiblePrompt);
+        visible.push({ ...shown, role, content: typed ?? content, ...(!binding && { kind: 'unknown' }) });
+      } else {
+        const text = messageText(message);
+        const prompt = promptNoteOf(entry, byId, text);
+        const typed = textIn(prompt?.visiblePrompt) ?? legacyPrompt?.(text);
+        visible.push({ ...shown, role, content: typed ?? content, executionId: textIn(prompt?.executionId) });
+      }
+    }
+  }
+  return visible;
+}
+
+function noteOf(entry: SessionEntry | undefined, type: string): Note | undefined {
+  if (entry?.type !== 'custom' || entry.customType !== type) return undefined;
+  return typeof entry.data === 'object' && entry.data !== null ? (entry.data as Note) : undefined;
+}
+
+const textIn = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
+
+/** Nothing when the note was written for another message than the one that follows it. */
+function bindingOf({ id, executionId, ...note }: Note, { role, content }: Message) {
+  if (typeof id !== 'string' || typeof executionId !== 'string' || note.role !== role) return undefined;
+  return note.contentHash === contentHash(content) ? { sourceId: id, executionId } : undefined;
+}
+
+const isSilent = ({ content }: Message): boolean =>
+  typeof content !== 'string' &&
+  !content.some(
+    (part) => (part.type === 'text' && part.text.trim()) || (part.type === 'thinking' && part.thinking.trim()),
+  );
+
+/** Looks back from a prompt to the message before it. Only the nearest note counts, and only for this very text. */
+function promptNoteOf(
+  prompt: SessionEntry,
+  byId: ReadonlyMap<string, SessionEntry>,
+  modelText: string,
+): Note | undefined {
+  const seen = new Set<string>();
+  for (let { parentId } = prompt; parentId !== null && !seen.has(parentId); ) {
+    seen.add(parentId);
+    const entry = byId.get(parentId);
+    if (!entry || entry.type === 'message') return undefined;
+    const note = noteOf(entry, USER_PROMPT_ATTRIBUTION);
+    const isOfText = textIn(note?.visiblePrompt) !== undefined && note?.modelPromptHash === promptHash(modelText);
+    if (note) return isOfText ? note : undefined;
+    ({ parentId } = entry);
+  }
+  return undefined;
+}
