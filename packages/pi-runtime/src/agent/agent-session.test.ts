@@ -1,0 +1,252 @@
+import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import type { Message, StreamEvent, StreamFunction, Tool } from '../types.js';
+import type { AgentSessionEvent } from './events.js';
+import { calls, fails, says, scriptedSession } from './scripted-session.js';
+import { messageText } from './transcript.js';
+
+const tool = (execute: Tool['execute'], parameters: Tool['parameters'] = { type: 'object' }): Tool => ({
+  name: 'probe',
+  label: 'Probe',
+  description: 'Looks',
+  parameters,
+  execute,
+});
+
+const brief = ({ role, ...message }: Message) => `${role}: ${messageText({ role, ...message } as Message)}`;
+
+const step = (event: AgentSessionEvent): string => {
+  switch (event.type) {
+    case 'message_start':
+    case 'message_end':
+      return `${event.type} ${event.message.role}`;
+    case 'message_update':
+      return event.part.type;
+    case 'entry_appended':
+      return `append ${event.entry.type}`;
+    default:
+      return event.type;
+  }
+};
+
+/** An answer that says something and then waits until it's stopped. */
+const endless: StreamFunction = async function* (_model, _context, { signal }) {
+  yield { type: 'text_delta', index: 0, delta: 'I was about to' };
+  await sleep(1e6, undefined, { signal });
+};
+
+afterEach(() => void vi.useRealTimers());
+
+describe('a run', () => {
+  it('tells each step in the order in which it happens', async () => {
+    const thought = { type: 'thinking' as const, thinking: 'Hm.' };
+    const call = { type: 'toolCall' as const, id: 'call_0', name: 'probe', arguments: {} };
+    const { session, extensions } = scriptedSession(
+      [{ content: [thought, call], stopReason: 'toolUse' }, says('Done.')],
+      { tools: [tool(async () => ({ content: [] }))] },
+    );
+    const order: string[] = [];
+    session.subscribe((event) => order.push(step(event)));
+    for (const name of ['context', 'before_provider_request', 'after_provider_response'] as const) {
+      extensions.on(name, async () => {
+        await nextTurn();
+        order.push(name);
+      });
+    }
+
+    expect(await session.prompt('Look')).toBe('stop');
+    const request = ['context', 'before_provider_request', 'after_provider_response', 'message_start assistant'];
+    expect(order).toEqual([
+      'agent_start',
+      ...['message_start user', 'message_end user', 'append message'],
+      ...[...request, 'thinking_start', 'thinking_delta', 'thinking_end', 'message_end assistant', 'append message'],
+      ...['tool_execution_start', 'tool_execution_end'],
+      ...['message_start toolResult', 'message_end toolResult', 'append message', 'turn_end'],
+      ...[...request, 'text_delta', 'message_end assistant', 'append message', 'turn_end'],
+    ]);
+  });
+
+  it('keeps a message whose listener throws, in front of it what the listener added, and tells of the error', async () => {
+    const { session, manager } = scriptedSession([says('Hello.')]);
+    const leave = session.subscribe((event) => {
+      if (event.type !== 'message_end' || event.message.role !== 'assistant') return;
+      leave();
+      manager.appendCustomEntry('mark', 1);
+      throw new Error('The listener failed.');
+    });
+    await expect(session.prompt('Hi')).rejects.toThrow('The listener failed.');
+    expect(manager.entries.map(({ type }) => type)).toEqual(['message', 'custom', 'message']);
+    expect(manager.entries[2]?.parentId).toBe(manager.entries[1]?.id);
+    expect(await session.prompt('Again')).toBe('stop');
+  });
+});
+
+describe('a tool call', () => {
+  const numbers = { type: 'object', properties: { n: { type: 'number' }, note: { type: 'string' } }, required: ['n'] };
+  const broken = (result: unknown) => tool(async () => result as never);
+  const given = tool(async (_id, args) => ({ content: [{ type: 'text', text: JSON.stringify(args) }] }), numbers);
+
+  it.each<[string, Tool, Record<string, unknown>, boolean, RegExp]>([
+    ['throws', tool(() => Promise.reject(new Error('No such file.'))), {}, true, /^No such file\.$/],
+    [
+      'throws at once',
+      tool(() => {
+        throw new Error('Broken.');
+      }),
+      {},
+      true,
+      /^Broken\.$/,
+    ],
+    ['answers nothing', broken(undefined), {}, true, /not a result/],
+    ['answers rubbish', broken({ content: [{ type: 'text' }] }), {}, true, /not a result/],
+    ['answers half a character', broken({ content: [{ type: 'text', text: 'a\ud83d' }] }), {}, false, /^a\ufffd$/],
+    ['says that it failed', broken({ content: [{ type: 'text', text: 'No.' }], isError: true }), {}, true, /^No\.$/],
+    ['is unknown', { ...given, name: 'other' }, { n: 1 }, true, /no tool "probe"/],
+    ['is called without what it needs', given, { note: 'x' }, true, /do not fit.*\n.*number.*\n.* n$/],
+    ['is called with text for a number and null for nothing', given, { n: '5', note: null }, false, /^\{"n":5\}$/],
+  ])('becomes a result that the model reads when the tool %s', async (_name, probe, args, isError, text) => {
+    const { session, requests } = scriptedSession([calls('probe', args), says('I see.')], { tools: [probe] });
+    expect(await session.prompt('Look')).toBe('stop');
+    const result = requests[1]?.messages.at(-1);
+    expect(result).toMatchObject({ role: 'toolResult', isError });
+    expect(result && messageText(result)).toMatch(text);
+  });
+
+  it('gets an id that no other call of the session has', async () => {
+    const ids: string[] = [];
+    const probe = tool(async (id) => {
+      ids.push(id);
+      return { content: [] };
+    });
+    const { session, requests } = scriptedSession([calls('probe'), calls('probe'), says('')], { tools: [probe] });
+    await session.prompt('Look twice');
+    expect(new Set(ids).size).toBe(2);
+    const last = requests[2]?.messages ?? [];
+    const called = last.flatMap((message) => (message.role === 'assistant' ? message.content : []));
+    expect(called).toMatchObject(ids.map((id) => ({ id })));
+    expect(last.filter((message) => message.role === 'toolResult')).toMatchObject(
+      ids.map((toolCallId) => ({ toolCallId })),
+    );
+  });
+});
+
+describe('a failed request', () => {
+  const busy = fails('503 overloaded', { retryable: true, retryAfterMs: 1 });
+  const full = fails('400 context_length_exceeded', { contextOverflow: true });
+
+  it.each([
+    ['is repeated until it succeeds', [busy, busy, says('At last.')], 'stop', 3],
+    ['is given up after the last retry', [busy, busy, busy, says('')], 'error', 3],
+    ['is not repeated when that cannot help', [fails('401 invalid_api_key'), says('')], 'error', 1],
+    [
+      'is not repeated when the provider wants a long break',
+      [fails('429', { retryable: true, retryAfterMs: 1e6 })],
+      'error',
+      1,
+    ],
+    ['is shortened once when it was too long', [full, says('Summary.'), says('Now.')], 'stop', 2],
+    ['is given up when it is still too long', [full, says('Summary.'), full, says('')], 'error', 2],
+    ['is given up when no summary can be had', [full, fails('500')], 'error', 1],
+  ])('%s', async (_name, answers, outcome, turns) => {
+    const { session, events } = scriptedSession([...answers], { retries: 2 });
+    expect(await session.prompt('Hi')).toBe(outcome);
+    expect(events.filter((event) => event.type === 'turn_end')).toHaveLength(turns);
+  });
+
+  it('is forgotten when it is repeated, and remembered when the user goes on from it', async () => {
+    const half = { ...says('Half an'), stopReason: 'error' as const, errorMessage: 'terminated' };
+    const { session, requests } = scriptedSession([
+      { ...half, advice: { retryable: true, retryAfterMs: 1 } },
+      half,
+      says(''),
+    ]);
+    await session.prompt('Tell me');
+    await session.prompt('Go on');
+    expect(requests.map(({ messages }) => messages.map(brief))).toEqual([
+      ['user: Tell me'],
+      ['user: Tell me'],
+      ['user: Tell me', 'assistant: Half an', 'user: Go on'],
+    ]);
+  });
+
+  it.each<[string, StreamFunction, RegExp]>([
+    [
+      'throws',
+      () => {
+        throw new Error('Not allowed.');
+      },
+      /^Not allowed\.$/,
+    ],
+    ['ends without an end', async function* (): AsyncGenerator<StreamEvent> {}, /broke off/],
+  ])('is told like any other when the stream function %s', async (_name, streamFunction, text) => {
+    const { session, events } = scriptedSession([]);
+    session.agent.streamFunction = streamFunction;
+    expect(await session.prompt('Hi')).toBe('error');
+    expect(events.at(-1)).toMatchObject({ type: 'turn_end', message: { errorMessage: expect.stringMatching(text) } });
+  });
+});
+
+describe('abort', () => {
+  it('sends no request when it comes before the first one', async () => {
+    const { session, requests, extensions } = scriptedSession([says('')]);
+    extensions.on('context', () => session.abort());
+    expect(await session.prompt('Hi')).toBe('aborted');
+    expect(requests).toHaveLength(0);
+  });
+
+  it('keeps what was heard of an answer and goes on from there', async () => {
+    const { session, requests } = scriptedSession([endless, says('')]);
+    session.subscribe((event) => event.type === 'message_update' && session.abort());
+    expect(await session.prompt('Tell me')).toBe('aborted');
+    await session.prompt('Go on');
+    expect(requests[1]?.messages.map(brief)).toEqual(['user: Tell me', 'assistant: I was about to', 'user: Go on']);
+  });
+
+  it('ends tools, and leaves behind those that do not listen', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    const deaf = tool(() => new Promise(() => setImmediate(() => session.abort())));
+    const { session, events } = scriptedSession([calls('probe'), says('')], { tools: [deaf] });
+    const outcome = session.prompt('Look');
+    await vi.waitUntil(() => vi.getTimerCount() > 0);
+    vi.runAllTimers();
+    expect(await outcome).toBe('aborted');
+    expect(events.map(step).slice(-5)).toEqual([
+      'tool_execution_end',
+      ...['message_start toolResult', 'message_end toolResult', 'append message', 'turn_end'],
+    ]);
+  });
+
+  it('does not wait for the next retry, and does not touch a later run', async () => {
+    const { session } = scriptedSession([fails('503', { retryable: true, retryAfterMs: 50_000 }), says('')]);
+    session.subscribe((event) => event.type === 'turn_end' && setImmediate(() => session.abort()));
+    expect(await session.prompt('Hi')).toBe('aborted');
+    session.abort();
+    expect(await session.prompt('Hi')).toBe('stop');
+  });
+});
+
+describe('what the user says meanwhile', () => {
+  it('is read before the next answer, or when all else is done', async () => {
+    const answers = [calls('probe'), says('One.'), says('Two.'), says('Three.')];
+    const { session, requests, events } = scriptedSession(answers, { tools: [tool(async () => ({ content: [] }))] });
+    const stop = session.subscribe((event) => {
+      if (event.type !== 'tool_execution_start') return;
+      void session.followUp('then this');
+      void session.followUp('and that');
+      void session.steer('rather so');
+      stop();
+    });
+    expect(await session.steer('too early')).toBe('rejected');
+    await session.prompt('Begin');
+    expect(await session.steer('too late')).toBe('rejected');
+
+    expect(requests.map(({ messages }) => messages.at(-1)).map((last) => last && brief(last))).toEqual([
+      ...['user: Begin', 'user: rather so', 'user: then this', 'user: and that'],
+    ]);
+    const queues = events.flatMap((event) => (event.type === 'queue_update' ? [[event.steering, event.followUp]] : []));
+    expect(queues.slice(2, 4)).toEqual([
+      [['rather so'], ['then this', 'and that']],
+      [[], ['then this', 'and that']],
+    ]);
+  });
+});

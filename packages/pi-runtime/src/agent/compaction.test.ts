@@ -1,0 +1,59 @@
+import { expect, it } from 'vitest';
+import { buildSessionProjection } from '../session/projection.js';
+import type { Message, StreamFunction, Tool, Usage } from '../types.js';
+import { calls, says, scriptedModel, scriptedSession, stream } from './scripted-session.js';
+import { estimateTokens } from './tokens.js';
+import { messageText } from './transcript.js';
+
+/** Has room for a request of 1900 tokens, which is 7600 letters. */
+const model = { ...scriptedModel, contextWindow: 3000, maxTokens: 1000 };
+const counted = (totalTokens: number) => ({ usage: { totalTokens } as Usage });
+const read: Tool = {
+  name: 'read',
+  label: 'Read',
+  description: 'Reads',
+  parameters: { type: 'object' },
+  execute: async () => ({ content: [{ type: 'text', text: 'line '.repeat(400) }] }),
+};
+const texts = (messages: readonly Message[] = []) => messages.map((message) => messageText(message).slice(0, 40));
+
+it('has older turns summarised near the limit of the model, while the person still sees them all', async () => {
+  const answers = [says('First.'), says('Second.', counted(1901)), says('We talked.'), says('Third.'), says('Fourth.')];
+  const { session, requests, manager } = scriptedSession(answers, { model });
+  const long = (text: string) => `${text} ${'x'.repeat(2000)}`;
+  for (const text of ['one', 'two', 'three', 'four']) await session.prompt(long(text));
+
+  expect(requests[2]).toMatchObject({
+    tools: [],
+    messages: [{ content: expect.stringMatching(/User: one.*First\./s) }],
+  });
+  expect(messageText(requests[3]?.messages[0] as Message)).toContain('We talked.');
+  expect(texts(requests[3]?.messages).slice(1)).toEqual([long('three').slice(0, 40)]);
+  expect(texts(requests[4]?.messages).slice(-2)).toEqual(['Third.', long('four').slice(0, 40)]);
+  const shown = buildSessionProjection(manager.entries).flatMap(({ messages }) => messages);
+  expect(shown.map(({ role }) => role)).toEqual(Array(4).fill(['user', 'assistant']).flat());
+  expect(manager.entries.filter(({ type }) => type === 'compaction')).toHaveLength(1);
+});
+
+it('works on for long without losing the request, and never parts a result from its call', async () => {
+  let steps = 0;
+  const worker: StreamFunction = (asked, { tools }) => {
+    if (tools.length === 0) return stream(asked, says('Much was read.'));
+    return stream(asked, steps++ < 20 ? calls('read') : says('Done.'));
+  };
+  const { session, requests } = scriptedSession(Array(99).fill(worker), { model, tools: [read] });
+  expect(await session.prompt('Count the lines of all files')).toBe('stop');
+
+  const turns = requests.filter(({ tools }) => tools.length > 0);
+  expect(turns).toHaveLength(21);
+  expect(requests.length).toBeGreaterThan(24);
+  for (const { messages } of turns) {
+    expect(messages.map(messageText).join()).toContain('Count the lines of all files');
+    expect(messages.reduce((sum, message) => sum + estimateTokens(message), 0)).toBeLessThan(1900);
+    const called = messages.flatMap((message) =>
+      message.role === 'assistant' ? message.content.map((part) => part.type === 'toolCall' && part.id) : [],
+    );
+    const answered = messages.flatMap((message) => (message.role === 'toolResult' ? [message.toolCallId] : []));
+    expect(answered).toEqual(called);
+  }
+});

@@ -1,0 +1,104 @@
+import { randomInt } from 'node:crypto';
+import { modelHistory } from '../session/history.js';
+import type { AssistantMessage, Context, Model, StreamEvent, StreamOptions } from '../types.js';
+import { type Answer, answerStream, unfinishedAnswer } from './answer-stream.js';
+import type { AnsweredRequest } from './cache-warmer.js';
+import type { MessageUpdate } from './events.js';
+import { requestMessages } from './request-messages.js';
+import { finishAnswer } from './say-message.js';
+import type { SessionState } from './session-state.js';
+
+export interface ModelRequest extends Pick<StreamOptions, 'thinkingLevel' | 'maxTokens'> {
+  readonly model: Model;
+  readonly context: Context;
+}
+
+const HEARD = new Set<StreamEvent['type']>(['thinking_start', 'thinking_delta', 'thinking_end', 'text_delta']);
+
+/** The requests of one session to its model. */
+export class ModelCalls {
+  constructor(
+    private readonly state: SessionState,
+    private readonly answered: (newest: AnsweredRequest) => void,
+  ) {}
+
+  /** Has the model answer the conversation as it stands. Nothing when the run is stopped before a request goes out. */
+  async answer(signal: AbortSignal): Promise<Answer | undefined> {
+    const { model, thinkingLevel, manager, extensions, agent, emit } = this.state;
+    const { messages } = await extensions.emit('context', {
+      messages: requestMessages(modelHistory(manager.entries)),
+    });
+    if (signal.aborted) return undefined;
+
+    const context = { systemPrompt: this.state.systemPrompt(), tools: agent.tools, messages };
+    const request = { model, thinkingLevel, context };
+    const sentAt = Date.now();
+    let begun = false;
+    for await (const event of this.send(request, signal)) {
+      if (!begun) {
+        begun = true;
+        const message = unfinishedAnswer(model, 'aborted', 'The program ended while this answer was being written.');
+        manager.begin(message);
+        emit({ type: 'message_start', message });
+      }
+      if (event.type === 'done') {
+        const message = withOwnCallIds(event.message);
+        const isComplete = message.stopReason !== 'error' && message.stopReason !== 'aborted';
+        if (isComplete) this.answered({ request, sentAt, usage: message.usage });
+        finishAnswer(this.state, message);
+        return { ...event, message };
+      }
+      manager.hear(event);
+      if (HEARD.has(event.type)) emit({ type: 'message_update', part: event as MessageUpdate });
+    }
+    return undefined;
+  }
+
+  /** Asks for an answer that is not part of the conversation. Only what it cost is kept. */
+  async ask(request: ModelRequest, kind: 'cache_warm' | 'compaction', signal: AbortSignal): Promise<AssistantMessage> {
+    let answer = unfinishedAnswer(request.model, 'aborted', 'The request was stopped.');
+    for await (const event of this.send(request, signal)) if (event.type === 'done') answer = event.message;
+    const { provider, model, usage } = answer;
+    if (usage.totalTokens > 0) this.state.manager.append({ type: 'usage', kind, provider, model, usage });
+    return answer;
+  }
+
+  private async *send({ model, context, ...options }: ModelRequest, signal: AbortSignal): AsyncGenerator<StreamEvent> {
+    const { manager, extensions, agent } = this.state;
+    let responded: Promise<unknown> | undefined;
+    const open = async () => {
+      const messages = await manager.loadImages(context.messages);
+      signal.throwIfAborted();
+      return agent.streamFunction(
+        model,
+        { ...context, messages },
+        {
+          ...options,
+          signal,
+          sessionId: manager.getSessionId(),
+          onPayload: async (payload, actual) =>
+            (await extensions.emit('before_provider_request', { payload, model: actual })).payload,
+          onResponse: (response) => {
+            responded = extensions.emit('after_provider_response', response);
+          },
+        },
+      );
+    };
+    for await (const event of answerStream(model, open, signal)) {
+      await responded;
+      yield event;
+    }
+  }
+}
+
+/** Some providers begin to count anew in every answer. */
+function withOwnCallIds(message: AssistantMessage): AssistantMessage {
+  const content = message.content.map((part) => (part.type === 'toolCall' ? { ...part, id: newCallId() } : part));
+  return { ...message, content };
+}
+
+/** Nine letters and digits are accepted by every provider. */
+const newCallId = () =>
+  randomInt(36 ** 9)
+    .toString(36)
+    .padStart(9, '0');

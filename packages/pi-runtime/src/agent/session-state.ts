@@ -1,0 +1,25 @@
+import type { ExtensionRunner } from '../extensions/runner.js';
+import type { SessionManager } from '../session/manager.js';
+import type { Model, StreamFunction, ThinkingLevel, Tool } from '../types.js';
+import type { AgentSessionEvent } from './events.js';
+import type { InputQueue } from './input-queue.js';
+
+/** What the parts of one session share. */
+export interface SessionState {
+  model: Model;
+  thinkingLevel: ThinkingLevel;
+  readonly agent: Agent;
+  systemPrompt(): string;
+  /** How often a failed request is repeated. */
+  readonly retries: number;
+  readonly manager: SessionManager;
+  readonly extensions: ExtensionRunner;
+  readonly queue: InputQueue;
+  emit(event: AgentSessionEvent): void;
+}
+
+export interface Agent {
+  /** Every request of the session goes through it. Replace it to look at requests, to change or to refuse them. */
+  streamFunction: StreamFunction;
+  readonly tools: readonly Tool[];
+}

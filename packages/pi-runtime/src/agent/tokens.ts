@@ -1,0 +1,34 @@
+import type { Message } from '../types.js';
+
+const IMAGE = 1500;
+const estimates = new WeakMap<Message, number>();
+
+/** A guess on the high side, for messages that no provider has counted yet. */
+export function estimateTokens(message: Message): number {
+  const known = estimates.get(message);
+  if (known !== undefined) return known;
+  const { content } = message;
+  const parts = typeof content === 'string' ? [textTokens(content)] : content.map(partTokens);
+  const tokens = parts.reduce((sum, part) => sum + part, 10);
+  estimates.set(message, tokens);
+  return tokens;
+}
+
+function partTokens(part: Exclude<Message['content'], string>[number]): number {
+  switch (part.type) {
+    case 'text':
+      return textTokens(part.text);
+    case 'thinking':
+      return textTokens(part.thinking);
+    case 'toolCall':
+      return textTokens(JSON.stringify(part.arguments)) + 20;
+    case 'image':
+      return IMAGE;
+  }
+}
+
+/** About four letters of a Western language, or one character of a Chinese text, which takes three bytes. */
+export function textTokens(text: string): number {
+  const wide = (Buffer.byteLength(text) - text.length) / 2;
+  return Math.ceil((text.length - wide) / 4 + wide);
+}

@@ -1,0 +1,42 @@
+import type { Tool, ToolCallPart, ToolResult } from '../types.js';
+import { cutText } from './cut-text.js';
+import { fitArguments } from './tool-arguments.js';
+import { untilStopped } from './until-stopped.js';
+
+/** No model makes use of more, and the conversation keeps every character. */
+const MAX_TEXT = 400_000;
+
+/** Runs one call. Whatever goes wrong is a result too: the model reads it and goes on. */
+export async function runToolCall(
+  { id, name, arguments: args }: ToolCallPart,
+  tools: readonly Tool[],
+  signal: AbortSignal,
+): Promise<ToolResult & { isError: boolean }> {
+  try {
+    signal.throwIfAborted();
+    const tool = tools.find((candidate) => candidate.name === name);
+    if (!tool) throw new Error(`There is no tool "${name}".`);
+    const running = Promise.resolve(tool.execute(id, fitArguments(tool, args), signal));
+    const result = await untilStopped(running, signal);
+    if (!isResult(result)) throw new Error(`The tool "${name}" has run, but what it answered is not a result.`);
+    const content = result.content.map((part) =>
+      part.type === 'text' ? { ...part, text: cutText(part.text, MAX_TEXT) } : part,
+    );
+    return { ...result, content, isError: result.isError ?? false };
+  } catch (error) {
+    const text = error instanceof Error ? error.message : String(error);
+    return { content: [{ type: 'text', text: cutText(text, MAX_TEXT) }], isError: true };
+  }
+}
+
+function isResult(value: unknown): value is ToolResult {
+  const { content } = (value ?? {}) as Partial<ToolResult>;
+  return (
+    Array.isArray(content) &&
+    content.every((part) =>
+      part?.type === 'image'
+        ? typeof part.data === 'string' && typeof part.mimeType === 'string'
+        : part?.type === 'text' && typeof part.text === 'string',
+    )
+  );
+}

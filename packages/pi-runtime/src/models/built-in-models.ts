@@ -1,0 +1,82 @@
+import { findProvider, type ModelInfo, type ModelPrice } from '@pydantic/genai-prices';
+import type { Model } from '../types.js';
+import { bareId, modelTraits } from './model-traits.js';
+import { promptCacheOf } from './prompt-cache.js';
+import { CODEX, PROVIDERS, type ProviderDefinition } from './provider-list.js';
+
+/** Price lists name everything that was ever sold; an agent needs a model that answers in text and calls tools. */
+const OTHER_KINDS =
+  /embed|rerank|whisper|tts|transcri|audio|realtime|live|image|vision-preview|dall-e|sora|veo|video|guard|moderation|ocr|voxtral|voice|orpheus|search|research|omni|davinci|babbage|:batch|^ft:|-$/i;
+const USUAL_CONTEXT_WINDOW = 128_000;
+
+export const answersInText = (id: string) => !OTHER_KINDS.test(id);
+
+/** The models of one provider as the price list knows them, without network. */
+export function builtInModels(provider: ProviderDefinition): Model[] {
+  const listed = findProvider({ providerId: provider.prices })?.models ?? [];
+  return listed.flatMap((info) => {
+    const isOffered = !info.deprecated && provider.offers.test(info.id) && answersInText(info.id);
+    return isOffered ? [describeModel(provider, `${provider.idPrefix ?? ''}${info.id}`, info)] : [];
+  });
+}
+
+/** All that is known of a model by its id; `info` when the price list has it under this very name. */
+export function describeModel(provider: ProviderDefinition, id: string, info = priceEntry(provider, id)): Model {
+  const promptCache = promptCacheOf(provider.id, id);
+  return {
+    provider: provider.id,
+    id,
+    name: info?.name ?? id,
+    api: provider.api,
+    baseUrl: provider.baseUrl,
+    ...modelTraits(id),
+    contextWindow: info?.context_window ?? contextWindows().get(bareId(id)) ?? USUAL_CONTEXT_WINDOW,
+    cost: provider.id === CODEX ? FREE : costOf(info),
+    ...(promptCache && { promptCache }),
+  };
+}
+
+/** A subscription is not paid by the token. */
+const FREE: Model['cost'] = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 };
+
+function priceEntry({ prices, idPrefix = '' }: ProviderDefinition, id: string): ModelInfo | undefined {
+  const name = id.startsWith(idPrefix) ? id.slice(idPrefix.length) : id;
+  return findProvider({ providerId: prices })?.models.find((info) => info.id === name);
+}
+
+function costOf(info: ModelInfo | undefined): Model['cost'] {
+  const prices = info ? currentPrices(info.prices) : {};
+  const price = (name: string) => {
+    const value = prices[`${name}_mtok`];
+    return typeof value === 'object' ? value.base : value;
+  };
+  const input = price('input') ?? 0;
+  return {
+    input,
+    output: price('output') ?? 0,
+    cacheRead: price('cache_read') ?? input,
+    cacheWrite: price('cache_write') ?? input,
+  };
+}
+
+/** The latest prices that are in force; cheaper hours of the day are left out. */
+function currentPrices(prices: ModelInfo['prices']): ModelPrice {
+  if (!Array.isArray(prices)) return prices;
+  const today = new Date().toISOString().slice(0, 10);
+  const inForce = prices.filter(
+    ({ constraint }) => !constraint || (constraint.type === 'start_date' && constraint.start_date <= today),
+  );
+  return inForce.at(-1)?.prices ?? {};
+}
+
+let windows: Map<string, number> | undefined;
+
+/** Context windows by bare id: one provider's entry often lacks what another's has for the same model. */
+function contextWindows(): Map<string, number> {
+  windows ??= new Map(
+    PROVIDERS.flatMap(({ prices }) => findProvider({ providerId: prices })?.models ?? []).flatMap((info) =>
+      info.context_window ? [[bareId(info.id), info.context_window] as const] : [],
+    ),
+  );
+  return windows;
+}

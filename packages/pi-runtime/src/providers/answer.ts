@@ -1,0 +1,143 @@
+import type {
+  AssistantMessage,
+  Model,
+  ProviderMetadata,
+  StreamEvent,
+  TextPart,
+  ThinkingPart,
+  ToolCallPart,
+  Usage,
+} from '../types.js';
+import type { StreamPart } from './language-model.js';
+import { readUsage } from './usage.js';
+
+/** A text or thinking that still grows. It takes its place in the message with its first words. */
+type Block = { part: TextPart | ThinkingPart; index?: number };
+type Finish = Extract<StreamPart, { type: 'finish' }>;
+
+/** Gathers what a provider package streams into one message and tells each step of it. */
+export class Answer {
+  readonly content: AssistantMessage['content'] = [];
+  usage: Usage = readUsage();
+  finish: Finish['finishReason'] | undefined;
+  /** The first error that came inside the stream. */
+  error: unknown;
+  /** A call whose arguments are no JSON object: it was cut off, or the model wrote nonsense. */
+  brokenCall: string | undefined;
+  private readonly open = new Map<string, Block>();
+  private readonly remembered = new Set<unknown>();
+
+  constructor(private readonly model: Model) {}
+
+  take(part: StreamPart): StreamEvent[] {
+    switch (part.type) {
+      case 'text-start':
+      case 'reasoning-start':
+        return [...this.end(part.id), ...this.begin(part)];
+      case 'text-delta':
+      case 'reasoning-delta':
+        return this.grow(part);
+      case 'text-end':
+      case 'reasoning-end':
+        this.remember(this.open.get(part.id)?.part, part.providerMetadata);
+        return this.end(part.id);
+      case 'tool-call':
+        return this.call(part);
+      case 'finish':
+        this.finish = part.finishReason;
+        this.usage = readUsage(this.model, part);
+        return [];
+      case 'error':
+        this.error ??= part.error;
+        return [];
+      default:
+        return [];
+    }
+  }
+
+  /** Ends the blocks that a broken stream left open. */
+  close(): StreamEvent[] {
+    return [...this.open.keys()].flatMap((id) => this.end(id));
+  }
+
+  private begin({ type, id, providerMetadata }: Extract<StreamPart, { type: 'text-start' | 'reasoning-start' }>): [] {
+    const part: Block['part'] = type === 'text-start' ? { type: 'text', text: '' } : { type: 'thinking', thinking: '' };
+    this.remember(part, providerMetadata);
+    this.open.set(id, { part });
+    return [];
+  }
+
+  private grow({
+    id,
+    delta,
+    providerMetadata,
+  }: Extract<StreamPart, { type: 'text-delta' | 'reasoning-delta' }>): StreamEvent[] {
+    const block = this.open.get(id);
+    this.remember(block?.part, providerMetadata);
+    if (!block || delta === '') return [];
+    const { part } = block;
+    const kind = part.type;
+    if (part.type === 'text') part.text += delta;
+    else part.thinking += delta;
+    if (block.index !== undefined) return [{ type: `${kind}_delta`, index: block.index, delta }];
+    const index = this.content.push(part) - 1;
+    block.index = index;
+    return [
+      { type: `${kind}_start`, index },
+      { type: `${kind}_delta`, index, delta },
+    ];
+  }
+
+  private end(id: string): StreamEvent[] {
+    const block = this.open.get(id);
+    this.open.delete(id);
+    if (!block) return [];
+    const { index, part } = block;
+    if (index !== undefined) {
+      return part.type === 'text'
+        ? [{ type: 'text_end', index, text: part.text }]
+        : [{ type: 'thinking_end', index, thinking: part.thinking }];
+    }
+    // Thinking that the provider keeps to itself has no words, but must go back with the next request.
+    if (part.type === 'thinking' && part.meta) this.content.push(part);
+    return [];
+  }
+
+  private call({
+    toolCallId,
+    toolName,
+    input,
+    providerMetadata,
+  }: Extract<StreamPart, { type: 'tool-call' }>): StreamEvent[] {
+    const args = readArguments(input);
+    if (!args) {
+      this.brokenCall ??= toolName;
+      return [];
+    }
+    const toolCall: ToolCallPart = { type: 'toolCall', id: toolCallId, name: toolName, arguments: args };
+    this.remember(toolCall, providerMetadata);
+    return [{ type: 'toolcall_end', index: this.content.push(toolCall) - 1, toolCall }];
+  }
+
+  private remember(part: { meta?: ProviderMetadata } | undefined, metadata: ProviderMetadata | undefined): void {
+    if (!part || !metadata) return;
+    for (const [name, values] of Object.entries(metadata)) {
+      // One package hands the same record to several parts; it belongs to the first.
+      const fresh = Object.entries(values).filter(([, value]) => !this.remembered.has(value));
+      for (const [, value] of fresh) if (typeof value === 'object' && value !== null) this.remembered.add(value);
+      if (fresh.length === 0) continue;
+      part.meta ??= {};
+      part.meta[name] = { ...part.meta[name], ...Object.fromEntries(fresh) };
+    }
+  }
+}
+
+function readArguments(input: string): Record<string, unknown> | undefined {
+  if (input.trim() === '') return {};
+  try {
+    const value: unknown = JSON.parse(input);
+    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : undefined;
+  } catch {
+    return undefined; // the caller says so
+  }
+}

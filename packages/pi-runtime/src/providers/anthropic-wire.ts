@@ -1,0 +1,56 @@
+import { THINKING_TOKENS } from './thinking.js';
+import type { Wire, WireRequest } from './wire.js';
+
+export const anthropicWire: Wire = {
+  async open(settings, model) {
+    const { createAnthropic } = await import('@ai-sdk/anthropic');
+    return createAnthropic(settings)(model.id);
+  },
+  imagesInToolResults: true,
+  cacheMark: (retention) => ({
+    anthropic: { cacheControl: { type: 'ephemeral', ...(retention === 'long' && { ttl: '1h' }) } },
+  }),
+  options(request) {
+    const { model, maxTokens = model.maxTokens, thinking } = request;
+    if (!thinking) return { maxOutputTokens: maxTokens };
+    if (thinking === 'off') {
+      return { maxOutputTokens: maxTokens, providerOptions: { anthropic: { thinking: { type: 'disabled' } } } };
+    }
+    if (!countsTokens(model.id)) {
+      return {
+        maxOutputTokens: maxTokens,
+        providerOptions: {
+          anthropic: {
+            effort: thinking === 'minimal' ? 'low' : thinking,
+            thinking: { type: 'adaptive', display: 'summarized', ...(BOUND.test(model.id) && DROP_UNBOUND) },
+          },
+        },
+      };
+    }
+    // The package adds the budget to the limit of the answer; together they must fit the model.
+    const budgetTokens = Math.min(THINKING_TOKENS[thinking], Math.floor(maxTokens / 2));
+    if (budgetTokens < 1024 || continuesWithoutThinking(request)) return { maxOutputTokens: maxTokens };
+    return {
+      maxOutputTokens: maxTokens - budgetTokens,
+      providerOptions: { anthropic: { thinking: { type: 'enabled', budgetTokens } } },
+    };
+  },
+};
+
+/**
+ * These models refuse thinking whose preceding text has changed since. System prompt and tools do change between the
+ * runs of a conversation, so the provider is asked to drop such thinking instead.
+ */
+const BOUND = /claude-(fable-5-[1-9]|(opus|sonnet)-5-5)/;
+const DROP_UNBOUND = { blockBinding: { prefixMismatchBehavior: 'drop_block' } };
+
+/** Claude up to 4.5, and other makers' models behind this format, take a budget; later ones take an effort. */
+function countsTokens(id: string): boolean {
+  return !id.includes('claude-') || /claude-(\d|(opus|sonnet|haiku)-4(-[0-5])?(-\d{6,}|-latest|$))/.test(id);
+}
+
+/** With a budget, a tool loop must go on as it began: thinking cannot start between a call and its result. */
+function continuesWithoutThinking({ prompt }: WireRequest): boolean {
+  const answer = prompt.findLast(({ role }) => role === 'assistant');
+  return prompt.at(-1)?.role === 'tool' && answer?.role === 'assistant' && answer.content[0]?.type !== 'reasoning';
+}

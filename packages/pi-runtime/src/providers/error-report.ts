@@ -1,0 +1,78 @@
+import { STATUS_CODES } from 'node:http';
+
+type Json = Record<string, unknown>;
+
+/** What an error of a provider or of its package says, as far as it says it. */
+export interface ErrorReport {
+  status?: number;
+  code?: string;
+  message?: string;
+  retryAfterMs?: number;
+}
+
+export const isRecord = (value: unknown): value is Json => typeof value === 'object' && value !== null;
+
+export function readReport(error: unknown): ErrorReport {
+  if (!isRecord(error)) return { message: String(error) };
+  // An answer that began well and broke later still carries its first status.
+  const status = typeof error.statusCode === 'number' && error.statusCode >= 300 ? error.statusCode : undefined;
+  const body = typeof error.responseBody === 'string' ? readBody(error.responseBody) : undefined;
+  // A package that does not know the shape of an answer hands it over: often it is an error in other words.
+  const unknown = 'value' in error ? error.value : error.name === 'AI_JSONParseError' ? {} : error;
+  const said = readSaid(body ?? unknown);
+  const after = retryAfter(isRecord(error.responseHeaders) ? error.responseHeaders : {});
+  return {
+    ...said,
+    message: said.message ?? (status ? STATUS_CODES[status] : undefined),
+    ...(status !== undefined && { status }),
+    ...(after !== undefined && { retryAfterMs: after }),
+  };
+}
+
+function readBody(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text.trimStart().startsWith('<') ? {} : { message: text }; // an HTML page says nothing that the status doesn't
+  }
+}
+
+/** Finds code and message in the shapes that the providers have for an error, outermost first. */
+function readSaid(value: unknown, depth = 0): ErrorReport {
+  if (typeof value === 'string') return { message: value };
+  if (Array.isArray(value)) return readSaid(value[0], depth + 1);
+  if (!isRecord(value) || depth > 4) return {};
+  const response = isRecord(value.response) ? value.response : undefined;
+  const raw = isRecord(value.metadata) ? value.metadata.raw : undefined; // what a gateway was told by the provider behind
+  const nested = value.error ?? response?.error ?? value.detail ?? value.data;
+  const inner = readSaid(nested ?? (typeof raw === 'string' ? readBody(raw) : raw), depth + 1);
+  const message = value.message ?? value.msg;
+  const code = [value.code, value.type, value.status].find(
+    (part) => typeof part === 'string' && !/^\d*$|^error$/.test(part),
+  );
+  const number = Number(value.code);
+  const seconds = value.resets_in_seconds ?? retryDelay(value.details);
+  return {
+    ...(typeof message === 'string' && message && { message }),
+    ...(typeof code === 'string' && { code }),
+    ...(number >= 400 && number < 600 && { status: number }),
+    ...(typeof seconds === 'number' && { retryAfterMs: seconds * 1000 }),
+    ...inner,
+  };
+}
+
+/** Google tells the wait inside the body: {"@type": "…RetryInfo", "retryDelay": "17s"}. */
+function retryDelay(details: unknown): number | undefined {
+  if (!Array.isArray(details)) return undefined;
+  const found = details.find((detail) => isRecord(detail) && typeof detail.retryDelay === 'string');
+  return found && Number.parseFloat(found.retryDelay);
+}
+
+function retryAfter(headers: Json): number | undefined {
+  const milliseconds = Number(headers['retry-after-ms'] ?? Number.NaN);
+  if (milliseconds >= 0) return milliseconds;
+  const value = headers['retry-after'];
+  if (typeof value !== 'string') return undefined;
+  const wait = /^[\d.]+$/.test(value) ? Number(value) * 1000 : Date.parse(value) - Date.now();
+  return Number.isFinite(wait) ? Math.max(0, Math.round(wait)) : undefined;
+}

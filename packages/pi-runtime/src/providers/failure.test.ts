@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { describeFailure } from './failure.js';
+import { redactKey } from './redact-key.js';
+
+const KEY = 'ab"12345678-end';
+
+test.each([
+  [
+    'what the provider behind a gateway said',
+    429,
+    { error: { message: 'Provider returned error', code: 429, metadata: { raw: '{"error":{"message":"Too busy"}}' } } },
+    { message: '429: Too busy', retryable: true },
+  ],
+  [
+    'a bad key that comes as a bad request',
+    400,
+    [{ error: { code: 400, message: 'API key not valid.', status: 'INVALID_ARGUMENT' } }],
+    { message: '400 invalid_api_key: API key not valid.', retryable: false },
+  ],
+  [
+    'a wait inside the body',
+    429,
+    { error: { message: 'Quota.', status: 'RESOURCE_EXHAUSTED', details: [{ retryDelay: '17.5s' }] } },
+    { message: '429 RESOURCE_EXHAUSTED: Quota.', retryable: true, retryAfterMs: 17_500 },
+  ],
+  [
+    'an empty account, which no waiting fills',
+    429,
+    { error: { message: 'Pay.', type: 'insufficient_quota' } },
+    { message: '429 insufficient_quota: Pay.', retryable: false },
+  ],
+  [
+    'a plain detail',
+    400,
+    { detail: 'Maximum context length is 8192 tokens' },
+    { message: '400: Maximum context length is 8192 tokens', retryable: false, contextOverflow: true },
+  ],
+])('finds %s', (_name, statusCode, body, expected) => {
+  expect(describeFailure({ statusCode, responseBody: JSON.stringify(body) }, KEY)).toEqual(expected);
+});
+
+test.each([
+  [`key=${KEY}`, 'key=[redacted]'],
+  ['{"key": "ab\\"12345678-end"}', '{"key": "[redacted]"}'],
+  ['?key=ab%2212345678-end&x', '?key=[redacted]&x'],
+  ['Key 12345678-end...', 'Key [redacted]'],
+  ['Key ***-end is wrong', 'Key [redacted] is wrong'],
+  ['sk-other-key-000000 or Bearer abc.def', '[redacted] or Bearer [redacted]'],
+  ['The end... of 12 "ab" tries', 'The end... of 12 "ab" tries'],
+])('redacts %s', (text, expected) => {
+  expect(redactKey(text, KEY)).toBe(expected);
+});

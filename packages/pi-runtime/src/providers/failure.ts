@@ -1,0 +1,57 @@
+import { isRecord, readReport } from './error-report.js';
+import { redactKey } from './redact-key.js';
+
+export interface Failure {
+  /** The HTTP status and the provider's code as words, then what the provider says. Never holds the key. */
+  message: string;
+  retryable: boolean;
+  retryAfterMs?: number;
+  contextOverflow?: boolean;
+}
+
+const MESSAGE_LIMIT = 600;
+const OVERFLOW =
+  /context.?length|context.?window|prompt is too long|request_too_large|too many (input )?tokens|token count.*exceeds|maximum prompt length|reduce the length|input.*too (long|large)/i;
+const BAD_KEY = /api.?key.{0,20}(not valid|invalid)|(invalid|incorrect) api.?key/i;
+/** Answered with 429 as well, but waiting a few seconds does not help. */
+const USED_UP = /insufficient_quota|usage_limit|billing|credit/i;
+const PASSING = /overloaded|rate_limit|capacity|server_error|api_error|internal|unavailable|timeout/i;
+
+/** Turns whatever ended an answer into words for the user and into advice for whoever may try again. */
+export function describeFailure(error: unknown, key: string): Failure {
+  const broken = connectionCode(error);
+  const report = readReport(error);
+  if (broken && !report.status) {
+    return {
+      message: `The network connection to the provider failed (${broken}).`,
+      retryable: !/CERT|SSL|TLS/.test(broken),
+    };
+  }
+  const { status, message = 'The provider answered in a form that is not known here.', retryAfterMs } = report;
+  const code = BAD_KEY.test(message) ? 'invalid_api_key' : report.code;
+  const head = [status, code].filter((part) => part !== undefined).join(' ');
+  const text = redactKey(`${head}${head && ': '}${message}`.replace(/\s+/g, ' ').trim(), key);
+  const passing =
+    status === undefined ? PASSING.test(code ?? '') : [408, 409, 425, 429].includes(status) || status >= 500;
+  return {
+    message: text.slice(0, MESSAGE_LIMIT),
+    retryable: passing && !USED_UP.test(code ?? ''),
+    ...(retryAfterMs !== undefined && { retryAfterMs }),
+    ...((status === 413 || OVERFLOW.test(`${code} ${message}`)) && status !== 429 && { contextOverflow: true }),
+  };
+}
+
+/** The system's code of a connection that could not be made or broke. */
+function connectionCode(error: unknown): string | undefined {
+  for (let depth = 0; depth < 8 && isRecord(error); depth++) {
+    if (
+      typeof error.code === 'string' &&
+      /^(E(?!RR_)[A-Z]|UND_ERR_|CERT_|ERR_(SSL|TLS|HTTP2)|[A-Z_]*CERT|UNABLE_TO_VERIFY)/.test(error.code)
+    ) {
+      return error.code;
+    }
+    if (/^terminated$|^Response stream ended/.test(String(error.message))) return 'terminated';
+    error = error.cause;
+  }
+  return undefined;
+}

@@ -1,0 +1,80 @@
+interface CallDelta {
+  index?: number;
+  function?: { name?: string; arguments?: string };
+}
+interface Chunk {
+  usage?: unknown;
+  choices?: { delta?: { tool_calls?: CallDelta[]; role?: string }; finish_reason?: unknown }[];
+}
+
+const event = (chunk: Chunk) => `data: ${JSON.stringify(chunk)}\n\n`;
+
+/**
+ * Hands the arguments of a tool call on in one piece. A package that parses all it has of them at each new word would
+ * otherwise spend minutes on a long file.
+ */
+export function mergedCalls(fetch: typeof globalThis.fetch): typeof globalThis.fetch {
+  return async (input, init) => {
+    const response = await fetch(input, init);
+    if (!response.ok || !response.body) return response;
+    const events = response.body.pipeThrough(new TextDecoderStream()).pipeThrough(mergeEvents());
+    return new Response(events.pipeThrough(new TextEncoderStream()), response);
+  };
+}
+
+function mergeEvents(): TransformStream<string, string> {
+  const held = new HeldCalls();
+  let unread = '';
+  return new TransformStream({
+    transform(text, controller) {
+      const events = (unread + text).split(/\r?\n\r?\n/);
+      unread = events.pop() ?? '';
+      const passed = events.map((next) => held.pass(next)).join('');
+      if (passed) controller.enqueue(passed);
+    },
+    flush: (controller) => controller.enqueue(held.release() + unread),
+  });
+}
+
+class HeldCalls {
+  private readonly calls = new Map<number, { call: CallDelta; words: string[] }>();
+
+  /** What of an event may go on now. */
+  pass(text: string): string {
+    if (!text.startsWith('data:')) return `${text}\n\n`; // a sign of life
+    const chunk = text.includes('"tool_calls"') ? readChunk(text.slice(5)) : undefined;
+    const [choice] = chunk?.choices ?? [];
+    const { tool_calls: deltas = [], ...others } = choice?.delta ?? {};
+    if (!chunk || deltas.length === 0) return `${this.release()}${text}\n\n`;
+    for (const call of deltas) this.hold(call);
+    const rest = event({ ...chunk, choices: [{ ...choice, delta: others }] });
+    if (choice?.finish_reason || chunk.usage) return this.release() + rest;
+    const { role: _role, ...said } = others;
+    return Object.values(said).some((value) => (Array.isArray(value) ? value.length > 0 : value)) ? rest : '';
+  }
+
+  release(): string {
+    if (this.calls.size === 0) return '';
+    const merged = [...this.calls.values()].map(({ call, words }) => ({
+      ...call,
+      function: { ...call.function, arguments: words.join('') },
+    }));
+    this.calls.clear();
+    return event({ choices: [{ delta: { tool_calls: merged } }] });
+  }
+
+  private hold(call: CallDelta): void {
+    const words = call.function?.arguments ?? '';
+    const known = this.calls.get(call.index ?? 0);
+    if (known) known.words.push(words);
+    else this.calls.set(call.index ?? 0, { call, words: [words] });
+  }
+}
+
+function readChunk(text: string): Chunk | undefined {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined; // the package says what is wrong with it
+  }
+}

@@ -1,0 +1,27 @@
+import { mergedCalls } from './merged-calls.js';
+import type { Wire } from './wire.js';
+
+export const openrouterWire: Wire = {
+  async open(settings, model) {
+    const { createOpenRouter } = await import('@openrouter/ai-sdk-provider');
+    return createOpenRouter({ ...settings, fetch: mergedCalls(settings.fetch), compatibility: 'strict' }).chat(
+      model.id,
+    );
+  },
+  // Other makers' models cache by themselves; marks would only cost them a write.
+  cacheMark: (retention, model) =>
+    /^~?anthropic\//.test(model.id)
+      ? { openrouter: { cacheControl: { type: 'ephemeral', ...(retention === 'long' && { ttl: '1h' }) } } }
+      : undefined,
+  options: ({ thinking, maxTokens }) => ({
+    maxOutputTokens: maxTokens,
+    providerOptions: {
+      openrouter: {
+        usage: { include: true },
+        ...(thinking && {
+          reasoning: thinking === 'off' ? { enabled: false } : { effort: thinking === 'max' ? 'xhigh' : thinking },
+        }),
+      },
+    },
+  }),
+};

@@ -1,0 +1,370 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { type ScriptedProvider, type Step, startScriptedProvider } from '../../../../tests/kit/scripted-provider.js';
+import type { Api, AssistantMessage, Context, Message, Model, StreamEvent, StreamOptions } from '../types.js';
+import { streamModel } from './stream-model.js';
+
+const KEY = 'sk-scripted-0123456789abcdef';
+const APIS = [
+  'openai-completions',
+  'openai-responses',
+  'openai-codex-responses',
+  'anthropic-messages',
+  'google-generative-ai',
+  'mistral-conversations',
+] as const;
+
+let provider: ScriptedProvider;
+beforeEach(async () => {
+  provider = await startScriptedProvider();
+});
+afterEach(() => provider.close());
+
+const model = (api: Api, more: Partial<Model> = {}): Model => ({
+  provider: 'openai',
+  id: 'scripted',
+  name: 'Scripted',
+  api,
+  baseUrl: api === 'mistral-conversations' ? provider.mistralUrl : provider.url,
+  input: ['text', 'image'],
+  reasoning: true,
+  contextWindow: 200_000,
+  maxTokens: 8192,
+  cost: { input: 1, output: 10, cacheRead: 0.1, cacheWrite: 2 },
+  ...more,
+});
+
+const read = {
+  name: 'read',
+  description: 'Reads a file.',
+  parameters: { type: 'object', properties: { path: { type: 'string' } } },
+};
+const picture = { type: 'image' as const, data: 'iVBORw0KGgo=', mimeType: 'image/png' };
+const user = (text: string): Message => ({ role: 'user', content: text, timestamp: 1 });
+
+async function ask(asked: Model, context: Partial<Context> = {}, options: StreamOptions = {}) {
+  const events: StreamEvent[] = [];
+  const full = { systemPrompt: 'Be brief.', messages: [user('Hello?')], tools: [read], ...context };
+  for await (const event of streamModel(asked, full, { apiKey: KEY, ...options })) events.push(event);
+  const done = events.at(-1);
+  if (done?.type !== 'done') throw new Error('The stream did not end with "done".');
+  return { events, done, message: done.message };
+}
+
+describe.each(APIS)('%s', (api) => {
+  test('streams thinking, text and a call, and the next request gives back what belongs to them', async () => {
+    const steps: Step[] = [
+      { thinking: 'Let me ' },
+      { thinking: 'look.', signature: 'c2lnbmF0dXJl' },
+      { text: 'One ' },
+      { text: 'moment.' },
+      { call: 'read', arguments: { path: 'a.txt' }, signature: 'Y2FsbA==' },
+      { usage: { input: 100, output: 20, cacheRead: 50 } },
+    ];
+    provider.script(steps, [{ text: 'Done.' }]);
+    const pictured: Message = { role: 'user', content: [{ type: 'text', text: 'Read it.' }, picture], timestamp: 1 };
+    const options = { thinkingLevel: 'high' as const, sessionId: 'session-1' };
+    const { events, message } = await ask(model(api), { messages: [pictured] }, options);
+
+    expect(events.filter(({ type }) => type !== 'done' && type !== 'text_end').slice(0, 8)).toEqual([
+      { type: 'thinking_start', index: 0 },
+      { type: 'thinking_delta', index: 0, delta: 'Let me ' },
+      { type: 'thinking_delta', index: 0, delta: 'look.' },
+      { type: 'thinking_end', index: 0, thinking: 'Let me look.' },
+      { type: 'text_start', index: 1 },
+      { type: 'text_delta', index: 1, delta: 'One ' },
+      { type: 'text_delta', index: 1, delta: 'moment.' },
+      { type: 'toolcall_end', index: 2, toolCall: message.content[2] },
+    ]);
+    expect(message).toMatchObject({ stopReason: 'toolUse', provider: 'openai', model: 'scripted', api });
+    expect(message.content).toMatchObject([
+      { type: 'thinking', thinking: 'Let me look.' },
+      { type: 'text', text: 'One moment.' },
+      { type: 'toolCall', name: 'read', arguments: { path: 'a.txt' } },
+    ]);
+    expect(message.usage).toMatchObject({ input: 100, output: 20, cacheRead: 50, cacheWrite: 0, totalTokens: 170 });
+    expect(message.usage.cost.total).toBeCloseTo((100 + 200 + 5) / 1e6, 12);
+    expect(provider.requests[0]?.key).toBe(KEY);
+    expect(JSON.stringify(provider.requests[0]?.body)).toContain(picture.data);
+
+    const saved: AssistantMessage = JSON.parse(JSON.stringify(message));
+    const call = saved.content.find((part) => part.type === 'toolCall');
+    const answer: Message = {
+      role: 'toolResult',
+      toolCallId: call?.id ?? '',
+      toolName: 'read',
+      content: [{ type: 'text', text: 'The file says hi.' }, picture],
+      isError: false,
+      timestamp: 3,
+    };
+    const next = await ask(model(api), { messages: [user('Read it.'), saved, answer] }, options);
+    expect(next.message).toMatchObject({ stopReason: 'stop', content: [{ type: 'text', text: 'Done.' }] });
+    const [, second] = provider.requests;
+    expect(second?.messages).toContainEqual({ role: 'tool', text: 'The file says hi.' });
+    const sent = JSON.stringify(second?.body);
+    expect(sent).toContain(picture.data);
+    if (api !== 'openai-completions' && api !== 'mistral-conversations') expect(sent).toContain('c2lnbmF0dXJl');
+    if (api === 'google-generative-ai') expect(sent).toContain('Y2FsbA==');
+    // This format refuses a user who speaks right after a tool.
+    if (api === 'mistral-conversations') expect(sent).not.toMatch(/"role":"tool"[^{}]*\},\{"role":"user"/);
+  });
+
+  test.each([
+    [
+      'a refused key',
+      { status: 401, body: { error: { message: `Incorrect API key provided: ${KEY}.`, code: 'invalid_api_key' } } },
+      /^401 invalid_api_key/,
+      {},
+    ],
+    [
+      'a hidden key',
+      {
+        status: 401,
+        body: { error: { message: 'Bad key sk-scri****************cdef here', type: 'authentication_error' } },
+      },
+      /^401 authentication_error: Bad key \[redacted\] here$/,
+      {},
+    ],
+    [
+      'too many requests',
+      {
+        status: 429,
+        headers: { 'retry-after': '7' },
+        body: { error: { message: 'Slow down.', type: 'rate_limit_error' } },
+      },
+      /^429 rate_limit_error: Slow down\.$/,
+      { retryable: true, retryAfterMs: 7000 },
+    ],
+    [
+      'a gateway page',
+      { status: 502, headers: { 'content-type': 'text/html' }, body: '<html>nginx</html>' },
+      /^502: Bad Gateway$/,
+      { retryable: true },
+    ],
+    [
+      'a long prompt',
+      {
+        status: 400,
+        body: {
+          error: { message: 'prompt is too long: 210000 tokens > 200000 maximum', type: 'invalid_request_error' },
+        },
+      },
+      /^400/,
+      { contextOverflow: true },
+    ],
+    ['a redirect', { status: 307, headers: { location: '/v1/messages' }, body: '' }, /^307/, {}],
+  ])('tells %s in words and never shows the key', async (_name, failure, words, advice) => {
+    provider.script(failure);
+    const { done, message } = await ask(model(api));
+    expect(message.errorMessage).toMatch(words);
+    expect(message.errorMessage).not.toMatch(/scri|cdef/);
+    expect(done).toMatchObject({ retryable: false, ...advice, message: { stopReason: 'error', content: [] } });
+    expect(provider.requests).toHaveLength(1);
+  });
+
+  test.each([
+    ['cut', { cut: true }],
+    ['ended too early', { end: true }],
+  ] as const)('keeps what came of an answer that was %s', async (_name, end) => {
+    provider.script([{ text: 'Half an ' }, { wait: 5 }, end]);
+    const { done, message } = await ask(model(api));
+    expect(done).toMatchObject({ retryable: true, message: { stopReason: 'error' } });
+    expect(message.errorMessage).toMatch(/network connection/);
+    expect(message.content).toMatchObject([{ type: 'text', text: 'Half an ' }]);
+  });
+
+  test('an abort ends a silent provider at once', async () => {
+    provider.script([{ text: 'Wait' }, { silence: true }]);
+    const stop = new AbortController();
+    setTimeout(() => stop.abort(), 60);
+    const { message } = await ask(model(api), {}, { signal: stop.signal });
+    expect(message).toMatchObject({ stopReason: 'aborted', content: [{ type: 'text', text: 'Wait' }] });
+    await provider.requests[0]?.closed;
+  });
+
+  test('onPayload replaces the body, or refuses before anything is sent', async () => {
+    provider.say('Changed.');
+    const replace = (payload: unknown) => ({ ...(payload as object), marked: true });
+    await ask(model(api), {}, { onPayload: replace });
+    expect(provider.requests[0]?.body).toMatchObject({ marked: true });
+    const onPayload = () => Promise.reject(new Error('This must not leave.'));
+    const { done } = await ask(model(api), {}, { onPayload });
+    expect(done).toMatchObject({ retryable: false, message: { errorMessage: 'This must not leave.' } });
+    expect(provider.requests).toHaveLength(1);
+  });
+});
+
+test.each(['openrouter', 'xai', 'deepseek', 'groq', 'cerebras', 'together', 'fireworks'])(
+  '%s answers and calls through its own package',
+  async (name) => {
+    const text = 'long '.repeat(30);
+    provider.script([{ thinking: 'Hm.', signature: 'c2ln' }, { text: 'Now.' }, { call: 'write', arguments: { text } }]);
+    const asked = model('openai-completions', { provider: name });
+    const { message } = await ask(asked, {}, { thinkingLevel: 'low', sessionId: 's' });
+    expect(message).toMatchObject({
+      stopReason: 'toolUse',
+      content: [{ type: 'thinking', thinking: 'Hm.' }, { text: 'Now.' }, { name: 'write', arguments: { text } }],
+    });
+    provider.say('Done.');
+    const saved = JSON.parse(JSON.stringify(message));
+    const next = await ask(asked, { messages: [user('Write.'), saved, user('And?')] }, { thinkingLevel: 'low' });
+    expect(next.message.errorMessage).toBeUndefined();
+    if (name === 'openrouter')
+      expect(provider.requests[1]?.body.messages[2].reasoning_details[0].signature).toBe('c2ln');
+  },
+);
+
+test('without a network the failure names its code and may be tried again', async () => {
+  const gone = await startScriptedProvider();
+  await gone.close();
+  const { done } = await ask(model('openai-completions', { baseUrl: gone.url }));
+  expect(done).toMatchObject({ retryable: true, message: { errorMessage: expect.stringContaining('ECONNREFUSED') } });
+});
+
+test('requests go through the proxy that the environment names', async () => {
+  const seen: string[] = [];
+  const proxy = createServer().on('connect', (request, socket) => {
+    seen.push(request.url ?? '');
+    socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
+  });
+  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
+  process.env.HTTPS_PROXY = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  try {
+    await ask(model('openai-completions', { baseUrl: 'https://provider.invalid/v1' }));
+    expect(seen).toEqual(['provider.invalid:443']);
+  } finally {
+    delete process.env.HTTPS_PROXY;
+    proxy.close();
+  }
+});
+
+test('a subscription request carries account, instructions and no output limit', async () => {
+  provider.say('Hi.');
+  const claims = { 'https://api.openai.com/auth': { chatgpt_account_id: 'account-7' } };
+  const apiKey = `head.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.tail`;
+  await ask(model('openai-codex-responses'), {}, { apiKey, maxTokens: 100 });
+  const [request] = provider.requests;
+  expect(request?.headers).toMatchObject({
+    authorization: `Bearer ${apiKey}`,
+    'chatgpt-account-id': 'account-7',
+    'openai-beta': 'responses=experimental',
+  });
+  expect(request?.body).toMatchObject({ store: false, stream: true, instructions: 'Be brief.' });
+  expect(request?.body).not.toHaveProperty('max_output_tokens');
+});
+
+const bound = { display: 'summarized', block_binding: { prefix_mismatch_behavior: 'drop_block' } };
+const google = (thinkingConfig: object) => ({ generationConfig: { thinkingConfig } });
+test.each([
+  ['anthropic-messages', 'claude-haiku-4-5', 'off', { max_tokens: 8192, thinking: { type: 'disabled' } }],
+  [
+    'anthropic-messages',
+    'claude-haiku-4-5',
+    'high',
+    { max_tokens: 8192, thinking: { type: 'enabled', budget_tokens: 4096 } },
+  ],
+  [
+    'anthropic-messages',
+    'claude-opus-4-6',
+    'xhigh',
+    { thinking: { type: 'adaptive' }, output_config: { effort: 'high' } },
+  ],
+  [
+    'anthropic-messages',
+    'claude-opus-5-5',
+    'off',
+    { thinking: { type: 'adaptive', ...bound }, output_config: { effort: 'low' } },
+  ],
+  ['openai-responses', 'gpt-5.4', 'max', { reasoning: { effort: 'xhigh' } }],
+  ['openai-responses', 'gpt-5.4', 'off', { reasoning: { effort: 'none' } }],
+  ['openai-responses', 'gpt-5', 'off', { reasoning: { effort: 'minimal' } }],
+  ['google-generative-ai', 'gemini-2.5-flash', 'off', google({ thinkingBudget: 0, includeThoughts: false })],
+  ['google-generative-ai', 'gemini-3.1-pro-preview', 'max', google({ thinkingLevel: 'high', includeThoughts: true })],
+  ['mistral-conversations', 'mistral-small-2603', 'max', { reasoning_effort: 'high' }],
+  ['openai-completions', 'local', 'max', { reasoning_effort: 'high' }],
+] as const)('%s tells %s to think "%s" in its own words', async (api, id, thinkingLevel, expected) => {
+  provider.say('Hi.');
+  await ask(model(api, { id }), {}, { thinkingLevel });
+  expect(provider.requests[0]?.body).toMatchObject(expected);
+});
+
+test.each([
+  ['anthropic-messages', 'none', undefined],
+  ['anthropic-messages', 'short', { type: 'ephemeral' }],
+  ['anthropic-messages', 'long', { type: 'ephemeral', ttl: '1h' }],
+] as const)('%s with retention "%s" marks the prefix', async (api, cacheRetention, mark) => {
+  provider.say('Hi.');
+  await ask(model(api), {}, { cacheRetention });
+  expect(provider.requests[0]?.body.system[0].cache_control).toEqual(mark);
+  expect(provider.requests[0]?.body.messages.at(-1).content.at(-1).cache_control).toEqual(mark);
+});
+
+test.each([
+  ['none', {}],
+  ['short', { prompt_cache_key: 's' }],
+  ['long', { prompt_cache_key: 's', prompt_cache_retention: '24h' }],
+] as const)('the responses format with retention "%s"', async (cacheRetention, expected) => {
+  provider.say('Hi.');
+  await ask(
+    model('openai-responses', { promptCache: { short: 300, long: 86_400 } }),
+    {},
+    { cacheRetention, sessionId: 's' },
+  );
+  const { prompt_cache_key, prompt_cache_retention } = provider.requests[0]?.body ?? {};
+  expect({ prompt_cache_key, prompt_cache_retention }).toEqual({
+    prompt_cache_key: undefined,
+    prompt_cache_retention: undefined,
+    ...expected,
+  });
+});
+
+test('a history that was cut off in the middle of a call is mended before it is sent', async () => {
+  provider.say('On we go.');
+  const cut: AssistantMessage = {
+    ...(await ask(model('anthropic-messages'))).message,
+    stopReason: 'toolUse',
+    content: [{ type: 'toolCall', id: 'a b', name: 'read', arguments: {} }],
+  };
+  provider.say('Yes.');
+  const empty: AssistantMessage = { ...cut, stopReason: 'aborted', content: [{ type: 'thinking', thinking: 'Hm' }] };
+  await ask(model('anthropic-messages'), { messages: [user('Read.'), cut, user('And?'), empty, user('Well?')] });
+  const { messages } = provider.requests[1]?.body ?? {};
+  expect(messages.map(({ role }: { role: string }) => role)).toEqual(['user', 'assistant', 'user']);
+  expect(messages[1].content[0].id).toMatch(/^[\w-]+$/);
+  expect(messages[2].content[0]).toMatchObject({
+    type: 'tool_result',
+    tool_use_id: messages[1].content[0].id,
+    is_error: true,
+  });
+});
+
+test('a call with broken arguments is an error to try again, not a call without arguments', async () => {
+  const broken = {
+    tool_calls: [{ index: 0, id: 'c', type: 'function', function: { name: 'read', arguments: '{"path": ' } }],
+  };
+  const chunk = (delta: object, finish_reason: string | null) =>
+    `data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason }] })}\n\n`;
+  provider.script([{ raw: chunk(broken, null) + chunk({}, 'tool_calls') }, { end: true }]);
+  const { done } = await ask(model('openai-completions'));
+  expect(done).toMatchObject({ retryable: true, message: { stopReason: 'error', content: [] } });
+});
+
+test('text reaches the listener while the provider still writes, also a thousand times a second', async () => {
+  const steps: Step[] = Array.from({ length: 500 }, () => ({ text: 'word ' }));
+  let go = () => {};
+  const gate = new Promise<void>((resolve) => {
+    go = resolve;
+  });
+  provider.script([{ text: 'First.' }, { wait: gate }, ...steps]);
+  let text = '';
+  for await (const event of streamModel(
+    model('openai-completions'),
+    { systemPrompt: '', messages: [user('Go')], tools: [] },
+    { apiKey: KEY },
+  )) {
+    if (event.type === 'text_delta') text += event.delta;
+    if (text === 'First.') go(); // would hang if the first words waited for the rest
+  }
+  expect(text).toBe(`First.${'word '.repeat(500)}`);
+});

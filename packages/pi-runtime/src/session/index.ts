@@ -1,0 +1,3 @@
+export { type EntryContent, parseSessionEntries, type SessionEntry, type SessionHeader } from './entries.js';
+export { SessionManager, sideFolder } from './manager.js';
+export { buildSessionProjection, type ProjectedEntry } from './projection.js';

@@ -1,0 +1,130 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import type { ImagePart, Message, StreamEvent, TextPart } from '../types.js';
+import { Draft } from './draft.js';
+import {
+  type EntryContent,
+  type MessageEntry,
+  parseSessionEntries,
+  type SessionEntry,
+  type SessionHeader,
+} from './entries.js';
+import { ImageFolder } from './images.js';
+import { SessionFile } from './session-file.js';
+
+const isFileName = (id: string) => /^[\w-]+$/.test(id);
+
+interface Storage {
+  readonly file: SessionFile;
+  readonly draft: Draft;
+  readonly images: ImageFolder;
+}
+
+/** Where pictures and the message that is being said lie. Belongs to the conversation and can be deleted with it. */
+export const sideFolder = (folder: string, sessionId: string): string => join(folder, `${sessionId}.files`);
+
+/** One conversation, in a file or in memory. It outlives the agent sessions that continue it. */
+export class SessionManager {
+  private readonly listeners = new Set<(entry: SessionEntry) => void>();
+  private waiting: SessionEntry[] = [];
+
+  private constructor(
+    private readonly id: string,
+    readonly cwd: string,
+    private readonly list: SessionEntry[] = [],
+    private readonly storage?: Storage,
+  ) {}
+
+  static inMemory(cwd: string = process.cwd()): SessionManager {
+    return new SessionManager(randomUUID(), cwd);
+  }
+
+  /** Continues the conversation of that id when the folder has one. */
+  static create(cwd: string, folder: string, { id = randomUUID() }: { id?: string } = {}): SessionManager {
+    if (!isFileName(id)) throw new Error(`"${id}" cannot name a conversation.`);
+    const path = join(folder, `session_${id}.jsonl`);
+    if (!existsSync(path)) {
+      const header: SessionHeader = { type: 'session', id, timestamp: new Date().toISOString() };
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+      SessionFile.create(path, JSON.stringify(header));
+    }
+    return SessionManager.open(path, folder, cwd);
+  }
+
+  static open(path: string, folder: string = dirname(path), cwd: string = process.cwd()): SessionManager {
+    const file = new SessionFile(path);
+    const [header, ...entries] = parseSessionEntries(file.read());
+    if (header?.type !== 'session' || !isFileName(header.id)) {
+      throw new Error(`${basename(path)} does not begin like a conversation.`);
+    }
+    file.mend();
+    const side = sideFolder(folder, header.id);
+    mkdirSync(side, { recursive: true, mode: 0o700 });
+    const storage = { file, draft: new Draft(join(side, 'draft.jsonl')), images: new ImageFolder(side) };
+    const manager = new SessionManager(header.id, cwd, entries as SessionEntry[], storage);
+
+    const unsaved = storage.draft.recover(manager.lastMessageId);
+    if (unsaved) manager.append({ type: 'message', message: unsaved });
+    return manager;
+  }
+
+  getSessionId(): string {
+    return this.id;
+  }
+
+  get entries(): readonly SessionEntry[] {
+    return this.list;
+  }
+
+  /** Tells of every entry, once it is safe. */
+  subscribe(listener: (entry: SessionEntry) => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  appendCustomEntry(customType: string, data: unknown): string {
+    return this.append({ type: 'custom', customType, data }).id;
+  }
+
+  append(content: EntryContent): SessionEntry {
+    const parentId = this.list.at(-1)?.id ?? null;
+    const entry: SessionEntry = { id: randomUUID(), parentId, timestamp: new Date().toISOString(), ...content };
+    this.waiting.push(entry);
+    // Programs take a changed file for a changed conversation: what it cost goes with the next thing that is said.
+    if (entry.type !== 'usage') this.writeWaiting();
+    this.list.push(entry);
+    if (entry.type === 'message') this.storage?.draft.close();
+    for (const listener of [...this.listeners]) listener(entry);
+    return entry;
+  }
+
+  /** From here on whoever opens the conversation next finds the message, also when this process is killed. */
+  begin(message: Message): void {
+    this.storage?.draft.put(this.lastMessageId, message);
+  }
+
+  /** The answer that was begun goes on. */
+  hear(event: StreamEvent): void {
+    this.storage?.draft.add(event);
+  }
+
+  /** Gives the parts as a message of this conversation holds them. */
+  async keepImages(content: (TextPart | ImagePart)[]): Promise<(TextPart | ImagePart)[]> {
+    return this.storage?.images.keep(content) ?? content;
+  }
+
+  /** Gives messages of this conversation with the pictures themselves. */
+  async loadImages(messages: readonly Message[]): Promise<Message[]> {
+    const { images } = this.storage ?? {};
+    return images ? Promise.all(messages.map((message) => images.load(message))) : [...messages];
+  }
+
+  private get lastMessageId(): string | null {
+    return this.list.findLast((entry): entry is MessageEntry => entry.type === 'message')?.id ?? null;
+  }
+
+  private writeWaiting(): void {
+    for (const entry of this.waiting.splice(0)) this.storage?.file.append(JSON.stringify(entry));
+  }
+}

@@ -1,0 +1,60 @@
+import {
+  closeSync,
+  constants,
+  fstatSync,
+  ftruncateSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  truncateSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
+import { readJson } from './json.js';
+
+/** The lines of one conversation on disk. Written synchronously: a line is safe from a killed process on return. */
+export class SessionFile {
+  /** Where the last whole line ends, and what follows it. */
+  private end = 0;
+  private rest = '';
+
+  constructor(readonly path: string) {}
+
+  /** The file appears with its first line or not at all. */
+  static create(path: string, firstLine: string): SessionFile {
+    const staged = `${path}.${process.pid}.tmp`;
+    writeFileSync(staged, `${firstLine}\n`, { mode: 0o600 });
+    renameSync(staged, path);
+    return new SessionFile(path);
+  }
+
+  read(): Buffer {
+    const bytes = readFileSync(this.path);
+    this.end = bytes.lastIndexOf('\n') + 1;
+    this.rest = bytes.toString('utf8', this.end);
+    return bytes;
+  }
+
+  /** Call after `read`: ends the last line where a process was killed while it wrote. */
+  mend(): void {
+    if (this.rest === '') return;
+    if (readJson(this.rest) === undefined) truncateSync(this.path, this.end);
+    else this.append('');
+    this.rest = '';
+  }
+
+  /** Opened anew for each line: the file may be moved between two of them, and must never be made without its head. */
+  append(line: string): void {
+    const bytes = Buffer.from(`${line}\n`);
+    const file = openSync(this.path, constants.O_WRONLY | constants.O_APPEND);
+    try {
+      const { size } = fstatSync(file);
+      const written = writeSync(file, bytes);
+      if (written === bytes.length) return;
+      ftruncateSync(file, size); // the next line must not continue this one
+      throw new Error(`Only ${written} of ${bytes.length} bytes could be written to ${this.path}. Is the disk full?`);
+    } finally {
+      closeSync(file);
+    }
+  }
+}

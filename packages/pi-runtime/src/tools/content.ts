@@ -1,0 +1,41 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+
+/** A file's bytes: at once, or in pieces when there may be too many of them to hold. */
+export type FileContent = Uint8Array | AsyncIterable<Uint8Array>;
+
+const PIECE = 64 * 1024;
+
+/** Pieces small enough that whoever works through them leaves the event loop free in between. */
+export async function* piecesOf(content: FileContent, signal?: AbortSignal): AsyncGenerator<Uint8Array> {
+  for await (const part of content instanceof Uint8Array ? [content] : content) {
+    for (let start = 0; start < part.length; start += PIECE) {
+      if (start > 0) await nextTurn();
+      signal?.throwIfAborted();
+      yield part.subarray(start, start + PIECE);
+    }
+  }
+}
+
+/** The whole content, or undefined when it is longer than `limit`. */
+export async function collect(
+  content: FileContent,
+  limit: number,
+  signal?: AbortSignal,
+): Promise<Uint8Array | undefined> {
+  const pieces: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of piecesOf(content, signal)) {
+    size += piece.length;
+    if (size > limit) return undefined;
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
+}
+
+/** What a file is when it is not text, told by its first bytes; undefined for text. */
+export function binaryKind(start: Uint8Array): string | undefined {
+  const head = Buffer.from(start.buffer, start.byteOffset, Math.min(start.length, 8192));
+  if (head.subarray(0, 5).equals(Buffer.from('%PDF-'))) return 'a PDF document';
+  if (head.subarray(0, 4).equals(Buffer.from('PK\x03\x04'))) return 'a ZIP archive or an Office document';
+  return head.includes(0) ? 'a binary file' : undefined;
+}

@@ -1,0 +1,103 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { constants } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+const DEFAULT_SECONDS = 300;
+const MAX_SECONDS = 3600;
+/** How long a stopped command may take to clean up. */
+const GRACE_MS = 500;
+const PIPES_MS = 500;
+
+export interface ExecOptions {
+  readonly signal?: AbortSignal;
+  /** In seconds, as the model asked for it. */
+  readonly timeout?: number;
+  /** Gets both the output and the errors, in the order of their arrival. */
+  onData(piece: Uint8Array): void;
+}
+
+export interface ExecResult {
+  readonly exitCode?: number;
+  /** The command was stopped after so many seconds. */
+  readonly timedOutAfter?: number;
+}
+
+export interface BashOperations {
+  exec(command: string, cwd: string, options: ExecOptions): Promise<ExecResult>;
+}
+
+/** Runs commands on this computer. Nothing that a command started outlives it. */
+export function processOperations(env: NodeJS.ProcessEnv = process.env): BashOperations {
+  return {
+    async exec(command, cwd, { signal, timeout = DEFAULT_SECONDS, onData }) {
+      const seconds = Math.min(Math.max(timeout, 1), MAX_SECONDS);
+      const time = AbortSignal.timeout(seconds * 1000);
+      const stop = AbortSignal.any(signal ? [signal, time] : [time]);
+
+      const child = spawn(findBash(), ['-c', command], {
+        cwd,
+        env,
+        detached: process.platform !== 'win32', // a group of its own, without a terminal to ask for passwords
+        windowsHide: true,
+        stdio: ['ignore', 'pipe', 'pipe'],
+      });
+      child.stdout.on('data', onData);
+      child.stderr.on('data', onData);
+      const exited = once(child, 'exit') as Promise<[number | null, NodeJS.Signals | null]>;
+      const closed = new Promise((resolve) => child.once('close', resolve));
+
+      const killAtExit = () => killGroup(child, 'SIGKILL');
+      process.on('exit', killAtExit);
+      try {
+        await Promise.race([exited, once(stop, 'abort')]);
+        const stopped = stop.aborted;
+        if (stopped) await endGently(child);
+        killGroup(child, 'SIGKILL'); // what it left running
+        // A process that went its own way may hold the pipes open for ever.
+        await Promise.race([closed, sleep(PIPES_MS, undefined, { ref: false })]);
+        if (stopped) signal?.throwIfAborted();
+        if (stopped) return { timedOutAfter: seconds };
+        const [code, killer] = await exited;
+        return { exitCode: code ?? 128 + (killer ? constants.signals[killer] : 0) };
+      } finally {
+        process.off('exit', killAtExit);
+        child.stdout.destroy();
+        child.stderr.destroy();
+      }
+    },
+  };
+}
+
+/** Lets the processes remove their lock files before they are killed. */
+async function endGently(child: ChildProcess): Promise<void> {
+  killGroup(child, 'SIGTERM');
+  const end = Date.now() + GRACE_MS;
+  while (Date.now() < end && killGroup(child, 0)) await sleep(20);
+}
+
+/** Whether there was anything left to signal. */
+function killGroup(child: ChildProcess, signal: NodeJS.Signals | 0): boolean {
+  if (child.pid === undefined) return false;
+  if (process.platform === 'win32') {
+    const isRunning = child.exitCode === null;
+    if (isRunning && signal !== 0) spawn('taskkill', ['/pid', String(child.pid), '/t', '/f'], { windowsHide: true });
+    return isRunning;
+  }
+  try {
+    return process.kill(-child.pid, signal);
+  } catch {
+    return false; // nobody is left in the group
+  }
+}
+
+/** On Windows the "bash" of the search path may belong to another system with other files. */
+function findBash(): string {
+  const places =
+    process.platform === 'win32'
+      ? [join(process.env.ProgramFiles ?? 'C:\\Program Files', 'Git', 'bin', 'bash.exe')]
+      : ['/bin/bash', '/usr/bin/bash', '/usr/local/bin/bash'];
+  return places.find((path) => existsSync(path)) ?? (process.platform === 'win32' ? 'bash.exe' : '/bin/sh');
+}
