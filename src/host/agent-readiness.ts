@@ -1,0 +1,117 @@
+import type { AgentResources } from '../agents/agent-resources.js';
+import type { AgentStore } from '../agents/agent-store.js';
+import { agentConnectionWarnings } from '../agents/connection-warnings.js';
+import type { Connections } from '../agents/connections.js';
+import type { PiPlugins, SkillLibrary } from '../agents/global-resources.js';
+import { agentResourceIssues } from '../agents/resource-issues.js';
+import { inputWarnings } from '../agents/selected-inputs.js';
+import { resourceSelectionWarnings } from '../agents/selection-warnings.js';
+import { selectedConnectorIds } from '../contracts/account-selection.js';
+import type { AgentRecordSchema } from '../contracts/agent.js';
+import type { AgentStateSchema } from '../contracts/agent-state.js';
+import { firstRows } from '../kernel/pages.js';
+import type { AgentRuntime } from '../runtime/agent-runtime.js';
+import type { Marks } from './marks.js';
+import { effectiveProfile } from './model-profiles.js';
+import type { Providers } from './providers.js';
+import type { SettingsStore } from './settings-store.js';
+
+export interface ReadinessServices extends Pick<Providers, 'credential' | 'catalog'> {
+  readonly store: SettingsStore;
+  readonly agents: AgentStore;
+  readonly resources: AgentResources;
+  readonly connections: Connections;
+  readonly library: SkillLibrary;
+  readonly plugins: PiPlugins;
+  readonly marks: Marks;
+  readonly runtime: Pick<AgentRuntime, 'activeExecutionId'>;
+  readonly sessions?: { current(agentId: string): Promise<string | null> };
+}
+
+/** Together they may take no more than a reply can hold. */
+const MAX_ISSUE_BYTES = 16_000;
+const MAX_WARNING_BYTES = 6_000;
+
+/** Whether an agent can run now. Says nothing of whether its task would succeed. */
+export async function agentReadiness(services: ReadinessServices, agentId: string): Promise<AgentStateSchema> {
+  const { agents, connections, marks } = services;
+  const agent = await agents.get(agentId);
+  const { tier, provider, model } = effectiveProfile(services.store.get(), agent.tier ?? undefined);
+  const modelKnown = await services.catalog.has(provider, model);
+  const hasCredential = (await services.credential(provider))?.present ?? false;
+  const hasResources = await services.resources.snapshot(agentId).then(
+    () => true,
+    () => false, // the blocker says where to look
+  );
+  const blockers = blockersOf(agent, { hasCredential, modelKnown, hasResources });
+
+  const warnings = await inputWarnings(agent);
+  const selectionWarnings = await resourceSelectionWarnings(agent, services.library, services.plugins);
+  const issues = [
+    ...agentResourceIssues(agent, connections, warnings, !hasResources),
+    ...selectionWarnings.map((message, index) => ({
+      id: `selection:${index}`,
+      kind: 'resources' as const,
+      resource: 'Selected resources',
+      message,
+    })),
+  ];
+  const sessionId = (await services.sessions?.current(agentId)) ?? null;
+
+  const activeExecutionId = services.runtime.activeExecutionId(agentId);
+  const preparing = marks.starting.has(agentId);
+  const deleting = marks.deleting.has(agentId);
+  const ready = blockers.length === 0;
+  return {
+    agentId,
+    revision: agent.revision,
+    sessionId,
+    activeExecutionId,
+    preparing,
+    deleting,
+    tier,
+    modelKnown,
+    ready,
+    canActivate: ready && agent.defaultTask.trim() !== '' && activeExecutionId === null && !preparing && !deleting,
+    blockers,
+    resourceIssues: firstRows(issues, MAX_ISSUE_BYTES),
+    inputWarnings: firstRows(warnings, MAX_WARNING_BYTES),
+    allowedConnectionIds: (agent.resourceSelection?.connections ?? agent.connections ?? []).map(
+      ({ connectionId }) => connectionId,
+    ),
+    enabledConnectors: selectedConnectorIds(agent, connections.list()),
+    connectionWarnings: agentConnectionWarnings(agent, connections),
+  };
+}
+
+function blockersOf(
+  { archived }: AgentRecordSchema,
+  found: { hasCredential: boolean; modelKnown: boolean | null; hasResources: boolean },
+): AgentStateSchema['blockers'] {
+  const blockers: AgentStateSchema['blockers'] = [];
+  if (!found.hasCredential) {
+    blockers.push({
+      code: 'PROVIDER_CREDENTIAL_MISSING',
+      field: 'tier',
+      message: 'Configure the selected model provider credential.',
+    });
+  }
+  if (found.modelKnown === false) {
+    blockers.push({ code: 'MODEL_UNAVAILABLE', field: 'tier', message: 'The selected model is not available.' });
+  }
+  if (!found.hasResources) {
+    blockers.push({
+      code: 'AGENT_INVALID',
+      field: 'resources',
+      message: 'Agent instructions or resources cannot be loaded. Inspect resources before running.',
+    });
+  }
+  if (archived) {
+    blockers.push({
+      code: 'AGENT_CONFLICT',
+      field: 'archived',
+      message: 'Restore this archived Agent before starting work.',
+    });
+  }
+  return blockers;
+}

@@ -1,0 +1,76 @@
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AgentStore } from '../agents/agent-store.js';
+import type { OperationId } from '../contracts/catalogue.js';
+import type { Envelope } from '../contracts/failure.js';
+import { createOperations } from './composition.js';
+import { SettingsStore } from './settings-store.js';
+
+let folder: string;
+let ask: (operation: OperationId, input?: unknown) => Promise<Envelope>;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'ulmira-'));
+  const status = { version: '1', platform: 'linux', arch: 'x64', runtime: 'pi-sdk' } as const;
+  const store = new SettingsStore(join(folder, 'settings.json'));
+  const { invoke } = createOperations({ store, status, agents: new AgentStore(() => store.workspace()) });
+  ask = async (operation, input) => (await invoke({ operation, input })).envelope;
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+it.each([
+  ['settings.get', { x: 1 }, ['input']],
+  ['settings.get', null, ['input']],
+  ['settings.update', {}, ['input']],
+  [
+    'settings.update',
+    { desktop: { autoHideMinutes: -1 }, defaultTier: 'top' },
+    ['desktop.autoHideMinutes', 'defaultTier'],
+  ],
+] as const)('names what is wrong in the input of %s: %j', async (operation, input, invalidParameters) => {
+  expect(await ask(operation, input)).toMatchObject({
+    error: { code: 'INVALID_REQUEST', operation, invalidParameters },
+  });
+});
+
+it('answers for what it does not offer, and describes only what it does', async () => {
+  expect(await ask('mail.send', { to: 'x' })).toMatchObject({
+    error: { code: 'APP_UNAVAILABLE', operation: 'mail.send' },
+  });
+  expect(await ask('vopra.auth.status')).toMatchObject({ error: { code: 'VOPRA_CLI_UNAVAILABLE' } });
+  const { data } = (await ask('capabilities.list')) as { data: { groups: string[] } };
+  for (const group of data.groups) {
+    const listed = (await ask('capabilities.list', { group })) as { data: { operations: object } };
+    for (const operation of Object.keys(listed.data.operations)) {
+      expect(await ask('operations.describe', { operation })).toMatchObject({ ok: true });
+    }
+  }
+});
+
+it('lets nothing work in the workspace while it changes', async () => {
+  const workspaceDirectory = join(folder, 'lab');
+  const [switched, refused] = await Promise.all([
+    ask('settings.update', { workspaceDirectory }),
+    ask('settings.update', { workspaceName: 'Lab' }),
+  ]);
+  expect(switched).toMatchObject({ ok: true, data: { workspaceDirectory } });
+  expect(refused).toMatchObject({
+    error: {
+      code: 'EXECUTION_BUSY',
+      message: expect.stringContaining('Workspace is changing. Retry after it is ready.'),
+    },
+  });
+  expect(await ask('settings.update', { workspaceName: 'Lab' })).toMatchObject({ ok: true });
+});
+
+it('tells a refused folder from a failed save', async () => {
+  expect(await ask('settings.update', { outputDirectory: 'relative' })).toMatchObject({
+    error: { code: 'OUTPUT_PATH_INVALID' },
+  });
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  await mkdir(join(folder, 'settings.json'));
+  expect(await ask('settings.update', { workspaceName: 'Lab' })).toMatchObject({ error: { code: 'SAVE_FAILED' } });
+  expect(errors).toHaveBeenCalledOnce();
+  errors.mockRestore();
+});

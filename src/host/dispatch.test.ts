@@ -1,0 +1,35 @@
+import { expect, it, vi } from 'vitest';
+import { Refusal } from '../contracts/operation.js';
+import { app } from '../contracts/status.js';
+import type { Call } from './call.js';
+import { createDispatch, type Gate } from './dispatch.js';
+import { serve } from './service.js';
+
+const call: Call = { userStarted: true, handoffSources: [] };
+
+it('leads through all gates in their order, and no further than the one that refuses', async () => {
+  const handle = vi.fn(async () => ({ version: '' }) as never);
+  const passed: string[] = [];
+  const gate =
+    (name: string, refuses = false): Gate =>
+    async (request) => {
+      passed.push(name);
+      request.input = { seen: name };
+      if (refuses) throw new Refusal('EXECUTION_BUSY', name);
+    };
+  const services = [serve(app, { 'app.status': handle })];
+
+  await createDispatch(services, [gate('first'), gate('second')])('app.status', {}, call);
+  expect(passed.splice(0)).toEqual(['first', 'second']);
+  expect(handle).toHaveBeenCalledExactlyOnceWith({ seen: 'second' }, expect.any(Function), { ...call, sent: {} });
+
+  const closed = createDispatch(services, [gate('first'), gate('second', true), gate('third')]);
+  await expect(closed('app.status', {}, call)).rejects.toThrow('second');
+  expect(passed).toEqual(['first', 'second']);
+  expect(handle).toHaveBeenCalledOnce();
+});
+
+it('refuses in the name of a service that lacks something', async () => {
+  const dispatch = createDispatch([serve(app, undefined, 'CONNECTOR_UNAVAILABLE')], []);
+  await expect(dispatch('app.status', {}, call)).rejects.toMatchObject({ code: 'CONNECTOR_UNAVAILABLE' });
+});

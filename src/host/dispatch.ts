@@ -1,0 +1,37 @@
+import type { OperationId } from '../contracts/catalogue.js';
+import { Refusal } from '../contracts/operation.js';
+import type { Call } from './call.js';
+import type { Handler, Service } from './service.js';
+
+/** A request on its way through the gates. */
+export interface Passing {
+  readonly operation: OperationId;
+  /** As it was sent until the gate that checks it; behind that, with its defaults filled in. */
+  input: unknown;
+  readonly call: Call;
+}
+
+/** Lets a request through or refuses it by throwing. */
+export type Gate = (request: Passing) => void | Promise<void>;
+
+/** Gives the data of the reply. Every failure is thrown. */
+export type Dispatch = (operation: OperationId, input: unknown, call: Call) => Promise<unknown>;
+
+/** Every request passes all gates, in their order, and reaches the one handler of its operation. */
+export function createDispatch(services: readonly Service[], gates: readonly Gate[]): Dispatch {
+  const handlers = new Map<string, Handler>(services.flatMap((service) => Object.entries(service.handlers)));
+  return async (operation, input, call) => {
+    const request: Passing = { operation, input, call };
+    for (const gate of gates) {
+      const waiting = gate(request);
+      if (waiting) await waiting; // the other gates must still hold when the handler starts, so no needless pause
+    }
+    const handle = handlers.get(operation);
+    if (!handle) throw new Refusal('APP_UNAVAILABLE', `This version of the application does not offer ${operation}.`);
+    return handle(request.input, refuse, { ...call, sent: input });
+  };
+}
+
+const refuse = (...reason: ConstructorParameters<typeof Refusal>): never => {
+  throw new Refusal(...reason);
+};

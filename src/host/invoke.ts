@@ -1,0 +1,72 @@
+import { type Envelope, failure } from '../contracts/failure.js';
+import { MAX_JSON_BYTES } from '../contracts/limits.js';
+import type { Registry } from '../contracts/registry.js';
+import { type Request, RequestSchema } from '../contracts/request.js';
+import { canonicalJson, sha256 } from '../kernel/json.js';
+import { type AgentEventSources, followSuccess } from './agent-events.js';
+import type { AgentRequestContext, Call } from './call.js';
+import type { Dispatch } from './dispatch.js';
+import { failingFields } from './failing-fields.js';
+import { failureOf } from './failure-of.js';
+import { ReplayTable, replayKey } from './idempotency.js';
+
+/** An envelope and its JSON text: a reply is written out once, for its size and for its way to the caller. */
+export interface Reply {
+  readonly envelope: Envelope;
+  readonly text: string;
+}
+
+/** The one way in. It never rejects: whatever goes wrong is told by the envelope. */
+export type Invoke = (request: unknown, signal?: AbortSignal, agent?: AgentRequestContext) => Promise<Reply>;
+
+export interface InvokeParts extends AgentEventSources {
+  readonly registry: Registry;
+  readonly dispatch: Dispatch;
+  readonly workspaceDirectory: () => string | null;
+}
+
+export function createInvoke(parts: InvokeParts): Invoke {
+  const replays = new ReplayTable<Reply>();
+
+  return async (raw, signal, agent) => {
+    const { data: request, error } = RequestSchema.safeParse(raw);
+    if (error) return written('request', failure('INVALID_REQUEST', 'request', failingFields(error, '')));
+    const { operation, input = {}, idempotencyKey } = request;
+    const call: Call = { signal, agent, key: idempotencyKey, userStarted: true, handoffSources: [] };
+    const start = () => perform(parts, { operation, input }, call);
+    try {
+      const key = replayKey(operation, idempotencyKey);
+      if (key === undefined) return await start();
+      return await replays.replyTo(key, sha256(canonicalJson({ operation, input })), start);
+    } catch (refusal) {
+      return written(operation, failureOf(refusal, operation));
+    }
+  };
+}
+
+async function perform(parts: InvokeParts, { operation, input }: Request, call: Call): Promise<Reply> {
+  const workspaceDirectory = parts.workspaceDirectory();
+  const envelope = await parts.dispatch(operation, input, call).then(
+    (data): Envelope => checked(parts.registry, operation, data),
+    (error) => failureOf(error, operation),
+  );
+  const reply = written(operation, envelope);
+  if (reply.envelope.ok) {
+    await followSuccess(parts, { operation, input, data: reply.envelope.data, workspaceDirectory });
+  }
+  return reply;
+}
+
+/** The check accepts or refuses. What it would make of the data is not what the service answered. */
+function checked({ operations }: Registry, operation: Request['operation'], data: unknown): Envelope {
+  const error = operations.get(operation)?.reply.safeParse(data).error;
+  if (!error) return { ok: true, data };
+  console.error(`The reply of ${operation} breaks its contract:`, error);
+  return failure('INTERNAL_ERROR', operation);
+}
+
+function written(operation: string, envelope: Envelope): Reply {
+  const text = JSON.stringify(envelope);
+  if (Buffer.byteLength(text) <= MAX_JSON_BYTES) return { envelope, text };
+  return written(operation, failure('INTERNAL_ERROR', operation, [], 'Response exceeded the documented byte limit.'));
+}

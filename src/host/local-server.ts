@@ -1,0 +1,76 @@
+import { createServer, type Socket } from 'node:net';
+import { failure } from '../contracts/failure.js';
+import { MAX_JSON_BYTES } from '../contracts/limits.js';
+import { listenAlone } from './listen-alone.js';
+
+/** Gives the JSON text of the envelope that answers a request. */
+export type RequestHandler = (request: unknown) => Promise<string>;
+
+const NEWLINE = 10;
+const IDLE_MS = 5_000;
+
+/**
+ * Opens the door for other programs of the same user: one connection, one request in a line, one reply in a line.
+ * Fails with `OwnerRunning` while another process listens at the path.
+ */
+export async function startLocalServer(path: string, handler: RequestHandler): Promise<LocalServer> {
+  const server = new LocalServer(handler);
+  await listenAlone(server.listener, path);
+  return server;
+}
+
+export class LocalServer {
+  // Half open, since a caller may end its side after the request and still wait for the reply.
+  readonly listener = createServer({ allowHalfOpen: true }, (socket) => this.#accept(socket));
+  readonly #callers = new Set<Socket>();
+  readonly #replies = new Set<Promise<void>>();
+
+  constructor(private readonly handler: RequestHandler) {}
+
+  /** Frees the path at once and resolves when every request that came has its reply. */
+  async close(): Promise<void> {
+    this.listener.close();
+    await Promise.all(this.#replies);
+    for (const socket of this.#callers) socket.destroy();
+  }
+
+  #accept(socket: Socket): void {
+    this.#callers.add(socket);
+    socket.on('close', () => this.#callers.delete(socket));
+    socket.on('error', () => {}); // the caller is gone: nobody is left to tell
+    socket.on('timeout', () => socket.destroy());
+    readRequest(socket, (request) => {
+      const reply = this.#reply(socket, request);
+      this.#replies.add(reply);
+      void reply.finally(() => this.#replies.delete(reply));
+    });
+  }
+
+  async #reply(socket: Socket, request: Buffer | undefined): Promise<void> {
+    let text: string;
+    try {
+      text = await this.handler(JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(request).trim()));
+    } catch {
+      text = JSON.stringify(failure('INVALID_REQUEST', 'request')); // too long, no UTF-8 or no JSON
+    }
+    // The caller hangs up. If we did, one that is still sending would lose the reply.
+    socket.setTimeout(IDLE_MS);
+    await new Promise<void>((sent) => socket.end(`${text}\n`, () => sent()));
+  }
+}
+
+/** Hands over the first line with whatever came in the same piece, or nothing when that is too long. */
+function readRequest(socket: Socket, take: (request: Buffer | undefined) => void): void {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  const leave = () => socket.destroy();
+  const read = (chunk: Buffer) => {
+    chunks.push(chunk);
+    size += chunk.length;
+    const tooLong = size > MAX_JSON_BYTES + 1 || (size === MAX_JSON_BYTES + 1 && chunk.at(-1) !== NEWLINE);
+    if (!tooLong && !chunk.includes(NEWLINE)) return;
+    socket.off('data', read).off('end', leave).setTimeout(0);
+    take(tooLong ? undefined : Buffer.concat(chunks));
+  };
+  socket.on('data', read).on('end', leave).setTimeout(IDLE_MS);
+}
