@@ -1,0 +1,127 @@
+import type { z } from 'zod';
+import { filterConnectorBindings, selectedConnectorIds } from '../contracts/account-selection.js';
+import type { AgentRecordSchema } from '../contracts/agent.js';
+import { AgentCreateSchema, type AgentUpdateSchema } from '../contracts/agent-changes.js';
+import type { AgentValidationSchema, FieldErrorSchema } from '../contracts/agents.js';
+import type { ConnectionBindingsSchema } from '../contracts/connection-bindings.js';
+import { Refusal } from '../contracts/operation.js';
+import type { ResourceSelectionSchema } from '../contracts/resource-selection.js';
+import { AgentStoreError } from '../kernel/errors.js';
+import { firstRows } from '../kernel/pages.js';
+import { cutText } from '../kernel/text.js';
+import type { AgentIcons } from './agent-icons.js';
+import type { AgentStore } from './agent-store.js';
+import { bindingErrors, connectorConfigurationErrors } from './configuration-errors.js';
+import type { Connections } from './connections.js';
+import type { PiPlugins, SkillLibrary } from './global-resources.js';
+import { selectedInputErrors } from './selected-inputs.js';
+
+export interface ConfigurationServices {
+  readonly agents: Pick<AgentStore, 'get' | 'create' | 'update'>;
+  readonly connections: Connections;
+  readonly library: SkillLibrary;
+  readonly plugins: PiPlugins;
+  readonly icons: Pick<AgentIcons, 'fill'>;
+}
+
+/** There can be an error for every few bytes of a request, and the reply has to hold them. */
+const MAX_ERROR_BYTES = 16_000;
+
+type Patch = AgentUpdateSchema['patch'];
+
+/** Saves what somebody wants an agent to be, once everything that it names is known to exist. */
+export class AgentConfigurations {
+  constructor(private readonly services: ConfigurationServices) {}
+
+  /** Says what `create` would find wrong, and changes nothing. */
+  async validate(configuration: unknown): Promise<AgentValidationSchema> {
+    const { data, error } = AgentCreateSchema.safeParse(configuration);
+    const errors = error
+      ? error.issues.map(({ path, message }) => ({ field: path.join('.'), message: cutText(message, { units: 240 }) }))
+      : [...(await selectedInputErrors('/', data.inputs, true)), ...this.#errorsIn(data)];
+    return {
+      valid: errors.length === 0,
+      errors: firstRows(errors, MAX_ERROR_BYTES),
+      recommendations: [
+        'Use new:true for independent recurring tasks; keep Bash disabled unless needed. Inspect capabilities and run a representative trial before claiming readiness.',
+      ],
+    };
+  }
+
+  /** `sent` is the request without any defaults: a repeated one is recognised by what it says. */
+  async create(
+    sent: z.input<typeof AgentCreateSchema>,
+    key: string | undefined,
+    sources: ConnectionBindingsSchema = [],
+  ): Promise<AgentRecordSchema> {
+    const { agents, connections, icons } = this.services;
+    const { resourceSelection } = sent;
+    refuse(this.#errorsIn(sent));
+    if (key === undefined) {
+      throw new Refusal('INVALID_REQUEST', 'Agent creation requires an idempotency key.', ['idempotencyKey']);
+    }
+    if (resourceSelection) await this.#check(resourceSelection);
+    const enabledConnectors = resourceSelection && selectedConnectorIds({ resourceSelection }, connections.list());
+    const agent = await agents.create({ ...sent, ...(enabledConnectors && { enabledConnectors }) }, key, { sources });
+    if (!agent.connectionSources?.length) icons.fill(agent);
+    return agent;
+  }
+
+  async update(request: AgentUpdateSchema, sources: ConnectionBindingsSchema = []): Promise<AgentRecordSchema> {
+    const { agents, icons } = this.services;
+    const { agentId, patch } = request;
+    refuse(this.#errorsIn(patch));
+    if (patch.resourceSelection) await this.#check(patch.resourceSelection);
+    const agent = await agents.update({ ...request, patch: await this.#aligned(agentId, patch) }, sources);
+    const isNewWork = [patch.name, patch.purpose, patch.defaultTask].some((text) => text !== undefined);
+    if (isNewWork && !agent.connectionSources?.length) icons.fill(agent);
+    return agent;
+  }
+
+  /** Accounts and connectors say the same, whichever of them the patch names. */
+  async #aligned(agentId: string, patch: Patch): Promise<Patch> {
+    const accounts = this.services.connections.list();
+    const { resourceSelection, connections, enabledConnectors } = patch;
+    if (resourceSelection) {
+      return { ...patch, enabledConnectors: selectedConnectorIds({ resourceSelection }, accounts) };
+    }
+    if (!connections && !enabledConnectors) return patch;
+    const saved = await this.services.agents.get(agentId);
+    if (!saved.resourceSelection) return patch;
+    const kept = filterConnectorBindings(
+      connections ?? saved.resourceSelection.connections,
+      accounts,
+      enabledConnectors ?? saved.enabledConnectors,
+    );
+    return { ...patch, resourceSelection: { ...saved.resourceSelection, connections: kept } };
+  }
+
+  #errorsIn({ connections, enabledConnectors }: Pick<Patch, 'connections' | 'enabledConnectors'>): FieldErrorSchema[] {
+    return [
+      ...bindingErrors(this.services.connections, connections),
+      ...connectorConfigurationErrors(this.services.connections, enabledConnectors),
+    ];
+  }
+
+  async #check(selection: ResourceSelectionSchema): Promise<void> {
+    const refusal = (detail: string) => new AgentStoreError('AGENT_INVALID', detail, ['resourceSelection']);
+    await this.services.library.validate(selection).catch((error) => {
+      throw refusal((error instanceof Error && error.message) || 'Invalid resource selection.');
+    });
+    const installed = new Set((await this.services.plugins.inventory()).map(({ id }) => id));
+    if (!selection.plugins.every((id) => installed.has(id))) throw refusal('Choose an installed Pi package.');
+    const [unknown] = bindingErrors(this.services.connections, selection.connections);
+    if (unknown) throw refusal(unknown.message);
+  }
+}
+
+function refuse(errors: readonly FieldErrorSchema[]): void {
+  const [first] = errors;
+  if (first) {
+    throw new AgentStoreError(
+      'AGENT_INVALID',
+      first.message,
+      errors.map(({ field }) => field),
+    );
+  }
+}

@@ -1,0 +1,60 @@
+import { lstat, mkdir } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { AgentStoreError } from '../kernel/errors.js';
+import { entryAt } from '../kernel/managed-path.js';
+import { removeTree } from '../kernel/remove-tree.js';
+
+/** Keeps the name that the agent had at first: a folder never moves. */
+export const userAgentFolder = (root: string, name: string, id: string): string =>
+  join(root, 'agents', `${slug(name)}-${id}`);
+
+export const systemAgentFolder = (root: string, id: string): string => join(root, 'agents', `${id}-system`);
+
+/** Whether the text names a folder directly in "agents", in the one way in which it is written. */
+export const isAgentFolder = (root: string, directory: string): boolean =>
+  directory === join(root, 'agents', basename(directory));
+
+const slug = (name: string): string =>
+  name
+    .normalize('NFKD')
+    .replace(/[^A-Za-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, 45) || 'agent';
+
+const linked = () => new AgentStoreError('AGENT_INVALID', 'Managed Agent directories must not be symbolic links.');
+
+/** Whoever reads or writes an agent's files asks this first. */
+export async function requireAgentFolder(directory: string): Promise<void> {
+  for (const path of [dirname(directory), directory, join(directory, '.ruravo')]) {
+    const entry = await entryAt(path);
+    if (!entry) {
+      const detail = `The directory ${path} is missing. Restore it, or delete the Agent.`;
+      throw new AgentStoreError('AGENT_STORAGE_FAILED', detail);
+    }
+    if (!entry.isDirectory()) throw linked();
+  }
+}
+
+/** False when nothing is left of it. Asks for less than a whole agent folder: it may be half made or half removed. */
+export async function agentFolderStands(directory: string): Promise<boolean> {
+  for (const path of [dirname(directory), directory]) {
+    const entry = await entryAt(path);
+    if (!entry) return false;
+    if (!entry.isDirectory()) throw linked();
+  }
+  return true;
+}
+
+/** Fails with EEXIST when something stands there already. */
+export async function makeAgentFolder(directory: string): Promise<void> {
+  const agents = dirname(directory);
+  await mkdir(agents, { recursive: true, mode: 0o700 });
+  if (!(await lstat(agents)).isDirectory()) {
+    throw new AgentStoreError('AGENT_INVALID', 'Agent root cannot be a symbolic link.');
+  }
+  await mkdir(directory, { mode: 0o700 });
+}
+
+export async function removeAgentFolder(directory: string): Promise<void> {
+  if (await agentFolderStands(directory)) await removeTree(directory);
+}

@@ -1,0 +1,48 @@
+import type { AgentRecordSchema } from '../contracts/agent.js';
+import type { IconRefreshSchema } from '../contracts/agents.js';
+import { AgentStoreError } from '../kernel/errors.js';
+import type { AgentStore } from './agent-store.js';
+import { type IconChooser, pickAgentIcon } from './icon-choice.js';
+import { requireRevision } from './registry.js';
+
+/** Gives the user's agents their icons, chosen by the hosted service. System agents have avatars of their own. */
+export interface AgentIcons {
+  /** Looks for an icon in the background, for an agent without one. It delays nobody and fails in silence. */
+  fill(agent: AgentRecordSchema): void;
+  /** Looks for another one, at the user's request. */
+  refresh(agentId: string, expectedRevision: number): Promise<IconRefreshSchema>;
+}
+
+/** `changed` hears of every agent that got an icon. */
+export function createAgentIcons(
+  chooser: IconChooser,
+  agents: Pick<AgentStore, 'get' | 'setIcon'>,
+  changed: (agentId: string) => void,
+): AgentIcons {
+  const fillNow = async (agent: AgentRecordSchema) => {
+    const { icon } = await pickAgentIcon(chooser, agent);
+    if (icon && (await agents.setIcon(agent.id, agent.revision, icon, true))) changed(agent.id);
+  };
+
+  return {
+    fill: (agent) => {
+      if (!chooser.enabled || agent.ownership !== 'user' || agent.icon) return;
+      fillNow(agent).catch(() => {}); // the agent may be gone by now, and it works as well without an icon
+    },
+    refresh: async (agentId, expectedRevision) => {
+      const agent = await agents.get(agentId);
+      if (agent.ownership === 'system') {
+        throw new AgentStoreError('AGENT_PROTECTED', 'System Agents keep their fixed avatar.');
+      }
+      requireRevision(agent, expectedRevision);
+      const { icon, reason } = await pickAgentIcon(chooser, agent);
+      if (!icon) return { agentId, revision: agent.revision, icon: agent.icon, refreshed: false, reason };
+      const saved = await agents.setIcon(agentId, expectedRevision, icon, false);
+      if (!saved) {
+        throw new AgentStoreError('AGENT_CONFLICT', 'Agent changed during icon refresh. Inspect it and retry.');
+      }
+      changed(agentId);
+      return { agentId, revision: saved.revision, icon: saved.icon, refreshed: true, reason: null };
+    },
+  };
+}

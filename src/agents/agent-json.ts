@@ -1,0 +1,42 @@
+import { JsonStore, type JsonStoreOptions, StoredFileError } from '../kernel/json-store.js';
+import { managedPath } from '../kernel/managed-path.js';
+import { explainRefusedFile } from '../kernel/text-file.js';
+
+/** One JSON file that each agent has among its own. Change it only in a task of `AgentStore.access`. */
+export class AgentJson<Value> {
+  readonly #stores = new Map<string, JsonStore<Value>>();
+
+  constructor(
+    private readonly relative: string,
+    private readonly options: Omit<JsonStoreOptions<Value>, 'path'>,
+  ) {}
+
+  path({ directory }: { readonly directory: string }): Promise<string> {
+    return managedPath(directory, this.relative, true);
+  }
+
+  /** The saved value, shared and frozen. */
+  async read(agent: { readonly directory: string }): Promise<Value> {
+    const store = await this.#storeOf(agent);
+    return store.read().catch(explain);
+  }
+
+  /** Saves what `change` makes of the value; see `JsonStore.revise`. */
+  async revise(
+    agent: { readonly directory: string },
+    change: (current: Value) => Value | Promise<Value>,
+  ): Promise<Value> {
+    const store = await this.#storeOf(agent);
+    return store.revise(change).catch(explain);
+  }
+
+  async #storeOf(agent: { readonly directory: string }): Promise<JsonStore<Value>> {
+    const path = await this.path(agent);
+    const store = this.#stores.get(path) ?? new JsonStore({ ...this.options, path });
+    this.#stores.set(path, store);
+    return store;
+  }
+}
+
+const explain = (error: unknown): never =>
+  explainRefusedFile(error instanceof StoredFileError && error.code === 'unreadable' ? error.cause : error);

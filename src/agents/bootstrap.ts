@@ -1,0 +1,56 @@
+import type { AgentRecordSchema } from '../contracts/agent.js';
+import { AgentStoreError } from '../kernel/errors.js';
+import { entryAt } from '../kernel/managed-path.js';
+import { requireAgentFolder } from './agent-folder.js';
+import { writeAssistantFiles } from './assistant-files.js';
+import { publishAgents, reconcileCreations } from './creation.js';
+import { reconcileDeletions } from './deletion.js';
+import { type Registry, revisedAgent, withAgents } from './registry.js';
+import type { RegistryAccess } from './registry-file.js';
+import { defaultCodemode, definitionChanges, newSystemAgent, systemDefinitions } from './system-agents.js';
+
+/** Makes a workspace ready: finishes what was cut short, and brings the system agents, which it gives, up to date. */
+export async function bootstrapWorkspace(registry: RegistryAccess): Promise<AgentRecordSchema[]> {
+  await reconcileCreations(registry);
+  await reconcileDeletions(registry);
+  await addMissingAgents(registry);
+  const { agents } = await registry.revise((current) => withCodemodeDefaults(withDefinitions(current)));
+  await writeAssistantFiles(agents);
+  return agents.filter(({ ownership }) => ownership === 'system');
+}
+
+async function addMissingAgents(registry: RegistryAccess): Promise<void> {
+  const saved = new Set((await registry.read()).agents.map(({ id }) => id));
+  const missing = [];
+  for (const definition of systemDefinitions) {
+    const agent = newSystemAgent(registry.root, definition);
+    if (saved.has(agent.id)) await requireAgentFolder(agent.directory);
+    else if (await entryAt(agent.directory)) throw registryLost(agent.directory);
+    else missing.push({ agent });
+  }
+  if (missing.length > 0) await publishAgents(registry, missing);
+}
+
+/** A new registry would hide all the agents whose folders are still there. */
+const registryLost = (directory: string) =>
+  new AgentStoreError(
+    'AGENT_STORAGE_FAILED',
+    `The Agent registry does not know ${directory}. Restore .ruravo/agents.json, or move this directory away.`,
+  );
+
+function withDefinitions(registry: Registry): Registry {
+  const changed = registry.agents.flatMap((agent) => {
+    const change = definitionChanges(agent);
+    return change ? [revisedAgent(agent, change)] : [];
+  });
+  return changed.length > 0 ? withAgents(registry, changed) : registry;
+}
+
+/** Applied once. From then on the choice is the user's. */
+function withCodemodeDefaults(registry: Registry): Registry {
+  if (registry.codemodeDefaultsVersion === 1) return registry;
+  const changed = registry.agents
+    .filter((agent) => agent.codemode !== defaultCodemode(agent))
+    .map((agent) => revisedAgent(agent, { codemode: defaultCodemode(agent) }));
+  return { ...withAgents(registry, changed), codemodeDefaultsVersion: 1 };
+}

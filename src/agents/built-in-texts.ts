@@ -1,0 +1,41 @@
+import { readFileSync } from 'node:fs';
+import { guideTopics } from '../contracts/guides.js';
+
+const folder = new URL('./built-in/', import.meta.url); // the build copies it beside the programs
+
+/** Line ends are part of a text, whatever version control made of them in the file. */
+const textOf = (path: string, lineEnd: string) =>
+  readFileSync(new URL(path, folder), 'utf8').replace(/\r?\n/g, lineEnd);
+
+const paths = {
+  'dar-idovad': ['AGENTS.md', 'MANIFEST.md', 'skills/ruravo-management/SKILL.md', 'docs/getting-started.md'],
+  'create-agent': [
+    'AGENTS.md',
+    'skills/create-vopras-agent/SKILL.md',
+    'skills/create-vopras-agent/skill-creation.md',
+    'skills/create-vopras-agent/LICENSE.md',
+  ],
+  'knowledge-curator': ['AGENTS.md', 'skills/curate-workspace-ontology/SKILL.md'],
+  'knowledge-navigator': ['AGENTS.md'],
+};
+
+const resources = new Map(
+  Object.entries(paths).map(([agentId, files]) => [
+    agentId,
+    new Map(
+      files.map((path) => {
+        const file = `${agentId}/${path}`;
+        return [path, textOf(file, file === 'create-agent/AGENTS.md' ? '\n' : '\r\n')];
+      }),
+    ),
+  ]),
+);
+
+/** The texts that come with an agent, by their paths in its folder; null for an agent without any. */
+export const builtinResources = (agentId: string): ReadonlyMap<string, string> | null => resources.get(agentId) ?? null;
+
+/** Manuals for agents. A file holds the summary, an empty line and the sentences of the only paragraph, one a line. */
+export const guides = guideTopics.map((topic) => {
+  const [summary = '', , ...sentences] = textOf(`guides/${topic}.md`, '\n').trimEnd().split('\n');
+  return { topic, summary, content: sentences.join(' ') };
+});

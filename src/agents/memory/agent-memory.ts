@@ -1,0 +1,87 @@
+import type { MemorySnapshot } from '../../contracts/agent-context.js';
+import type {
+  MemoryForgetSchema,
+  MemoryForgottenSchema,
+  MemoryPageSchema,
+  MemoryReadSchema,
+  MemorySavedSchema,
+  MemorySaveSchema,
+} from '../../contracts/memory.js';
+import { AgentStoreError } from '../../kernel/errors.js';
+import { entryAt } from '../../kernel/managed-path.js';
+import { cutText } from '../../kernel/text.js';
+import type { AgentStore } from '../agent-store.js';
+import { refuseCredentials } from './credentials.js';
+import { firstMemory } from './legacy-decisions.js';
+import { withoutForgotten, withSaved } from './memory-changes.js';
+import { type MemorySchema, memoryFile, renderedMemory } from './memory-file.js';
+
+/** What a page may take as JSON text. */
+const MAX_PAGE_BYTES = 5_000;
+
+/** What each agent remembers of its user's explicit wishes. No agent sees the memory of another. */
+export class AgentMemory {
+  readonly #file = memoryFile();
+
+  constructor(private readonly agents: Pick<AgentStore, 'access'>) {}
+
+  async read({ agentId, offset, expectedRevision }: MemoryReadSchema): Promise<MemoryPageSchema> {
+    const { revision, legacyImport, entries } = await this.#revise(agentId, (memory) => memory);
+    if (expectedRevision !== undefined && expectedRevision !== revision) {
+      throw conflict('Memory changed; restart reading at offset 0.');
+    }
+    return { agentId, revision, legacyImport, ...pageOf(renderedMemory(entries), offset) };
+  }
+
+  /** The first page, for the prompt of an execution. */
+  async snapshot(agentId: string): Promise<MemorySnapshot> {
+    const { revision, content, complete, legacyImport } = await this.read({ agentId, offset: 0 });
+    return { revision, content, complete, legacyImport };
+  }
+
+  /** `executionId` names the run whose agent asks; the user's own requests have none. */
+  async save(request: MemorySaveSchema, executionId?: string): Promise<MemorySavedSchema> {
+    refuseCredentials(request.sourceQuote, request.text ?? '');
+    const saved = await this.#change(request, (memory) => withSaved(memory, request, executionId));
+    return { ...saved, action: 'saved' };
+  }
+
+  async forget(request: MemoryForgetSchema, executionId?: string): Promise<MemoryForgottenSchema> {
+    refuseCredentials(request.sourceQuote);
+    const left = await this.#change(request, (memory) => withoutForgotten(memory, request, executionId));
+    return { ...left, action: 'forgotten' };
+  }
+
+  async #change(
+    { agentId, key, expectedRevision }: MemoryForgetSchema,
+    change: (memory: MemorySchema) => MemorySchema,
+  ) {
+    const { revision } = await this.#revise(agentId, (memory) => {
+      if (memory.revision !== expectedRevision) {
+        throw conflict('Memory changed. Read the latest revision before retrying.');
+      }
+      return change(memory);
+    });
+    return { agentId, revision, key };
+  }
+
+  /** The file begins with the first look at it, so that earlier decisions are taken over only once. */
+  #revise(agentId: string, change: (memory: MemorySchema) => MemorySchema): Promise<MemorySchema> {
+    return this.agents.access(agentId, {}, async (agent) => {
+      if (!(await entryAt(await this.#file.path(agent)))) await this.#file.revise(agent, () => firstMemory(agent));
+      return this.#file.revise(agent, change);
+    });
+  }
+}
+
+function pageOf(text: string, offset: number): { content: string; nextOffset: number; complete: boolean } {
+  const splitsCharacter = offset > 0 && (text.codePointAt(offset - 1) ?? 0) > 0xffff;
+  if (offset > text.length || splitsCharacter) {
+    throw new AgentStoreError('AGENT_INVALID', 'Invalid memory page offset.');
+  }
+  const content = cutText(text, { jsonBytes: MAX_PAGE_BYTES }, offset);
+  const nextOffset = offset + content.length;
+  return { content, nextOffset, complete: nextOffset === text.length };
+}
+
+const conflict = (detail: string) => new AgentStoreError('AGENT_CONFLICT', detail);

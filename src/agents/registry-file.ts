@@ -1,0 +1,67 @@
+import { join } from 'node:path';
+import { z } from 'zod';
+import { AgentStoreError } from '../kernel/errors.js';
+import { JsonStore, StoredFileError } from '../kernel/json-store.js';
+import { entryAt } from '../kernel/managed-path.js';
+import { emptyRegistry, type Registry, registrySchema } from './registry.js';
+
+/** The texts of improved agents are kept in it, so it can grow large. */
+const MAX_BYTES = 256 * 2 ** 20;
+
+/** The registry of one workspace, as its units of work see it. What it gives is shared and frozen. */
+export interface RegistryAccess {
+  readonly root: string;
+  read(): Promise<Registry>;
+  /** `change` refuses by throwing; nothing is written then, nor when it gives the same registry back. */
+  revise(change: (current: Registry) => Registry | Promise<Registry>): Promise<Registry>;
+}
+
+/** The file "agents.json" of a workspace. When it is damaged, everything fails until its owner has repaired it. */
+export class RegistryFile implements RegistryAccess {
+  readonly #folder: string;
+  readonly #path: string;
+  readonly #store: JsonStore<Registry>;
+
+  constructor(readonly root: string) {
+    this.#folder = join(root, '.ruravo');
+    this.#path = join(this.#folder, 'agents.json');
+    this.#store = new JsonStore({
+      path: this.#path,
+      schema: registrySchema(root),
+      initial: emptyRegistry,
+      maxBytes: MAX_BYTES,
+      indent: 2,
+      durable: true,
+    });
+  }
+
+  async read(): Promise<Registry> {
+    await this.#refuseLinks();
+    return this.#store.read().catch(explain);
+  }
+
+  async revise(change: (current: Registry) => Registry | Promise<Registry>): Promise<Registry> {
+    await this.#refuseLinks();
+    return this.#store.revise(change).catch(explain);
+  }
+
+  async #refuseLinks(): Promise<void> {
+    for (const path of [this.#folder, this.#path]) {
+      if ((await entryAt(path))?.isSymbolicLink()) {
+        throw new AgentStoreError('AGENT_INVALID', 'Agent registry cannot use symbolic links.');
+      }
+    }
+  }
+}
+
+function explain(error: unknown): never {
+  if (!(error instanceof StoredFileError)) throw error;
+  const detail =
+    error.code === 'invalid'
+      ? 'Invalid Agent registry; repair it before continuing. No data was overwritten.'
+      : 'Cannot read the Agent registry; it was not replaced.';
+  const { cause } = error;
+  const reason = cause instanceof z.ZodError ? z.prettifyError(cause) : cause instanceof Error ? cause.message : '';
+  const refusal = new AgentStoreError('AGENT_STORAGE_FAILED', detail);
+  throw Object.assign(refusal, { cause: new Error(`${error.message} ${reason}`) }); // whoever repairs it needs to know where
+}

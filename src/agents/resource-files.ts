@@ -1,0 +1,69 @@
+import { readdir } from 'node:fs/promises';
+import { isStaged } from '../kernel/atomic-file.js';
+import { AgentStoreError } from '../kernel/errors.js';
+import { entryAt, managedPath } from '../kernel/managed-path.js';
+import { skillMetadata } from '../kernel/skill-metadata.js';
+import { textFile } from '../kernel/text-file.js';
+
+const MAX_FILES = 256;
+const MAX_BYTES = 4 * 2 ** 20;
+
+const invalid = (detail: string) => new AgentStoreError('AGENT_INVALID', detail);
+
+/** A file that shapes how the agent works. */
+export interface ResourceFile {
+  readonly path: string;
+  /** The same, from the root of the disk. */
+  readonly file: string;
+}
+
+/** The instructions, skills and scripts in an agent's folder, always in the same order. A link among them is refused. */
+export async function listResourceFiles(directory: string): Promise<ResourceFile[]> {
+  const files: ResourceFile[] = [];
+  for await (const file of resourceFiles(directory)) {
+    if (files.length === MAX_FILES) throw invalid(`An Agent supports at most ${MAX_FILES} resource files.`);
+    files.push(file);
+  }
+  return files;
+}
+
+/** Their texts, checked: an agent does not run with half of what its owner has written. */
+export async function readResourceFiles(directory: string): Promise<Map<string, string>> {
+  const texts = new Map<string, string>();
+  let bytes = 0;
+  for await (const { path, file } of resourceFiles(directory)) {
+    const text = await textFile(file);
+    if (text === null) continue; // an editor has just taken it away
+    bytes += Buffer.byteLength(text);
+    if (bytes > MAX_BYTES || texts.size === MAX_FILES) {
+      throw invalid('Agent resources exceed the 4 MiB/256 file snapshot limit.');
+    }
+    if (path.endsWith('/SKILL.md')) requireSkillMetadata(path, text);
+    texts.set(path, text);
+  }
+  if (!texts.has('AGENTS.md')) throw invalid('Agent instructions resource is missing.');
+  return texts;
+}
+
+function requireSkillMetadata(path: string, text: string): void {
+  try {
+    skillMetadata(path, text);
+  } catch (cause) {
+    const detail = 'Skill metadata is invalid; name and description must be nonempty strings.';
+    throw Object.assign(new AgentStoreError('AGENT_INVALID', detail, [path]), { cause });
+  }
+}
+
+async function* resourceFiles(directory: string): AsyncGenerator<ResourceFile> {
+  for (const path of ['AGENTS.md', 'skills', 'scripts']) yield* filesAt(directory, path);
+}
+
+async function* filesAt(directory: string, path: string): AsyncGenerator<ResourceFile> {
+  const file = await managedPath(directory, path);
+  const entry = await entryAt(file);
+  if (!entry) return;
+  if (!entry.isDirectory()) return yield { path, file };
+  for (const name of (await readdir(file)).sort()) {
+    if (!isStaged(name)) yield* filesAt(directory, `${path}/${name}`);
+  }
+}

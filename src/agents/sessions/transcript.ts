@@ -1,0 +1,121 @@
+import { RECOVERY_MARKER } from '../../contracts/execution-record.js';
+import type { TranscriptPieceSchema } from '../../contracts/sessions.js';
+import { clipConversationText, messageText } from '../../kernel/conversation-message.js';
+import { sha256 } from '../../kernel/json.js';
+import { cutText } from '../../kernel/text.js';
+import type { VisibleMessage } from '../../kernel/visible-messages.js';
+import type { Turn } from './turns.js';
+
+const MAX_CHARS = 64_000;
+const PIECE_CHARS = 900;
+
+/** A message whole, before it is cut into pieces. */
+type Message = TranscriptPieceSchema;
+
+/**
+ * The messages of a conversation as the window shows them. `cardOf` gives what stands there for an execution without an
+ * answer, or nothing.
+ */
+export async function transcriptOf(
+  sessionId: string,
+  visible: readonly VisibleMessage[],
+  turns: readonly Turn[],
+  cardOf: (turn: Turn) => Promise<string | undefined>,
+): Promise<Message[]> {
+  const byId = new Map(turns.map((turn) => [turn.executionId, turn]));
+  const ownerOf = answerOwners(visible, byId);
+  const owners = new Set<Turn>();
+  const last = new Map<string, number>();
+  const messages = visible.map((message, index) => {
+    const owner = ownerOf(message, index);
+    if (owner) owners.add(owner);
+    if (message.executionId !== undefined) last.set(message.executionId, index);
+    return shown(message, owner, byId.get(message.executionId ?? ''));
+  });
+
+  const cards = new Map<number, Message>();
+  for (const turn of turns) {
+    const position = last.get(turn.executionId);
+    if (position === undefined || owners.has(turn)) continue;
+    const text = await cardOf(turn);
+    if (text !== undefined) cards.set(position, cardMessage(sessionId, turn, text));
+  }
+  return messages.flatMap((message, index) => {
+    const card = cards.get(index);
+    return card ? [message, card] : [message];
+  });
+}
+
+/** Tells whose answer a message is. Of an execution's messages only the last one is. */
+function answerOwners(visible: readonly VisibleMessage[], turns: ReadonlyMap<string, Turn>) {
+  const lastAnswer = new Map<string | undefined, number>();
+  for (const [index, { role, executionId }] of visible.entries()) {
+    if (role === 'assistant') lastAnswer.set(executionId, index);
+  }
+  const byText = new Map<string, Turn | undefined>();
+  for (const turn of turns.values()) byText.set(turn.textHash, byText.has(turn.textHash) ? undefined : turn);
+
+  return ({ role, executionId, content }: VisibleMessage, index: number): Turn | undefined => {
+    if (role !== 'assistant') return undefined;
+    if (executionId === undefined) return byText.get(sha256(messageText({ content })));
+    return lastAnswer.get(executionId) === index ? turns.get(executionId) : undefined;
+  };
+}
+
+function shown(message: VisibleMessage, owner: Turn | undefined, turn: Turn | undefined): Message {
+  const { role, content, sourceId, activity } = message;
+  const text = messageText({ content });
+  const recovery = owner?.recovery;
+  const kind = recovery ? 'partial' : message.kind;
+  const executionId = message.executionId ?? owner?.executionId;
+  const executionStatus = (message.executionId === undefined ? owner : turn)?.status;
+  return {
+    id: sourceId,
+    role,
+    text: recovery && !text.includes(RECOVERY_MARKER) ? withRecovery(text, recovery) : clipConversationText(text),
+    ...(kind && { kind }),
+    activity,
+    ...(role === 'assistant' && thinkingOf(content)),
+    ...(executionId !== undefined && { executionId }),
+    ...(executionStatus && { executionStatus }),
+    resultOwner: owner !== undefined,
+    truncated: text.length > MAX_CHARS,
+  };
+}
+
+function withRecovery(text: string, recovery: string): string {
+  const kept = clipConversationText(text, Math.max(0, MAX_CHARS - recovery.length - 2));
+  return clipConversationText(`${kept}\n\n${recovery}`);
+}
+
+function thinkingOf(content: VisibleMessage['content']): Pick<Message, 'thinking' | 'thinkingTruncated'> {
+  if (typeof content === 'string') return {};
+  const text = content.flatMap((part) => (part.type === 'thinking' ? [part.thinking] : [])).join('\n\n');
+  return { thinking: clipConversationText(text), thinkingTruncated: text.length > MAX_CHARS };
+}
+
+const cardMessage = (sessionId: string, { executionId, status }: Turn, text: string): Message => ({
+  id: `${sessionId}-results-${executionId}`,
+  role: 'assistant',
+  text: clipConversationText(text),
+  kind: status === 'succeeded' ? 'reply' : 'partial',
+  activity: false,
+  executionId,
+  executionStatus: status,
+  resultOwner: true,
+  truncated: false,
+});
+
+/** Cuts a message so that each piece fits a reply. They are joined by their id. */
+export function* piecesOf(message: Message): Generator<TranscriptPieceSchema> {
+  const { text, thinking = '' } = message;
+  let textStart = 0;
+  let thinkingStart = 0;
+  do {
+    const piece = cutText(text, { units: PIECE_CHARS }, textStart);
+    const thought = cutText(thinking, { units: PIECE_CHARS }, thinkingStart);
+    yield { ...message, text: piece, ...(message.thinking !== undefined && { thinking: thought }) };
+    textStart += piece.length;
+    thinkingStart += thought.length;
+  } while (textStart < text.length || thinkingStart < thinking.length);
+}
