@@ -1,0 +1,65 @@
+import { type ProviderKeySaveSchema, providerSources } from '../contracts/provider.js';
+import type { providerStatus } from '../contracts/provider-status.js';
+
+/** A provider that takes an API key. */
+export type KeyProvider = ProviderKeySaveSchema['provider'];
+
+/** Keys by the variable of their provider. One such record is shared: every worker is started with what it holds then. */
+export type CredentialEnvironment = Record<string, string | undefined>;
+
+/** Tells of a credential where it is kept and whether it is there, never what it is. */
+export type ProviderCredential = providerStatus['credentials'][number];
+
+export const keyVariable = Object.fromEntries(
+  providerSources.map(({ provider, reference }) => [provider, reference]),
+) as Readonly<Record<KeyProvider, string>>;
+
+const isKeyProvider = (provider: string): provider is KeyProvider => Object.hasOwn(keyVariable, provider);
+
+/** The key as it stands in the environment; blanks alone are none. */
+export function credentialValue(
+  provider: string,
+  env: Readonly<CredentialEnvironment> = process.env,
+): string | undefined {
+  const value = isKeyProvider(provider) ? env[keyVariable[provider]] : undefined;
+  return value?.trim() ? value : undefined;
+}
+
+/** The provider keys of an environment, and nothing else of it. */
+export const credentialEnvironment = (env: Readonly<CredentialEnvironment> = process.env): CredentialEnvironment =>
+  Object.fromEntries(
+    providerSources.flatMap(({ provider, reference }) => {
+      const value = credentialValue(provider, env);
+      return value === undefined ? [] : [[reference, value]];
+    }),
+  );
+
+export const discoverCredentials = (env: Readonly<CredentialEnvironment> = process.env): ProviderCredential[] =>
+  providerSources.map(({ provider, name, reference }) => ({
+    provider,
+    name,
+    source: 'environment',
+    reference,
+    present: credentialValue(provider, env) !== undefined,
+  }));
+
+export interface CredentialSources {
+  readonly environment: Readonly<CredentialEnvironment>;
+  readonly keyFile: { has(provider: string): boolean };
+  readonly savedKeys: { has(provider: string): boolean };
+  readonly subscription: { presence(): Promise<ProviderCredential> };
+}
+
+/** Every credential that a model profile can use, with the source that decides. */
+export async function providerCredentials(sources: CredentialSources): Promise<ProviderCredential[]> {
+  const keys = discoverCredentials(sources.environment).map((found): ProviderCredential => {
+    if (sources.keyFile.has(found.provider)) {
+      return { ...found, source: 'dotenv', reference: `.env: ${found.reference}` };
+    }
+    if (sources.savedKeys.has(found.provider)) {
+      return { ...found, source: 'secure-storage', reference: 'Desktop secure storage' };
+    }
+    return found;
+  });
+  return [...keys, await sources.subscription.presence()];
+}

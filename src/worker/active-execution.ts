@@ -1,0 +1,59 @@
+import type { ActivitySchema } from '../contracts/activity.js';
+import type { TraceEventSchema } from '../contracts/analysis.js';
+import type { WorkerEvent } from '../contracts/worker-messages.js';
+import { type Evidence, safeEvidence } from '../kernel/redaction.js';
+import type { ConversationRecorder } from './conversation-recorder.js';
+import type { Credentials } from './credentials.js';
+import type { ExecutionInputs } from './execution-inputs.js';
+
+/** What an execution says of itself. Distributes over the union, so that each event keeps its own fields. */
+export type OwnEvent<Event extends WorkerEvent = WorkerEvent> = Event extends { executionId: string }
+  ? Omit<Event, 'executionId'>
+  : never;
+
+/** The execution that the worker is busy with. */
+export class ActiveExecution {
+  /** What went wrong with the model's last answer. */
+  failure: string | undefined;
+  /** Both exist from the moment the prompt goes out. */
+  inputs: ExecutionInputs | undefined;
+  recorder: ConversationRecorder | undefined;
+  private readonly controller = new AbortController();
+
+  constructor(
+    readonly executionId: string,
+    private readonly post: (event: WorkerEvent) => void,
+    private readonly credentials: Pick<Credentials, 'all'>,
+  ) {}
+
+  /** Fires when the host stops the execution, or when the model's answer was stopped otherwise. */
+  get signal(): AbortSignal {
+    return this.controller.signal;
+  }
+  get aborted(): boolean {
+    return this.signal.aborted;
+  }
+  abort(): void {
+    this.controller.abort(new Error('Execution stopped.'));
+  }
+
+  readonly send = (event: OwnEvent): void => this.post({ ...event, executionId: this.executionId } as WorkerEvent);
+
+  progress(label: string, activity: ActivitySchema): void {
+    this.send({ type: 'progress', label, activity });
+  }
+
+  /** Keeps a value as evidence, at most `limit` characters of it. */
+  trace(kind: TraceEventSchema['kind'], label: string, value: unknown, limit?: number): void {
+    const at = new Date().toISOString();
+    this.send({ type: 'trace', event: { kind, at, label, ...this.evidence(value, limit) } });
+  }
+
+  private evidence(value: unknown, limit?: number): Evidence {
+    try {
+      return safeEvidence(value, this.credentials.all, limit);
+    } catch {
+      return { data: '[REDACTED: unreadable evidence]', truncated: true }; // no JSON, as an extension may give it
+    }
+  }
+}

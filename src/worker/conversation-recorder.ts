@@ -1,0 +1,103 @@
+import { randomUUID } from 'node:crypto';
+import type { AssistantMessage, Message, SessionManager, ToolResultMessage, UserMessage } from '@ulmira/pi-runtime';
+import type { ConversationMessageSchema } from '../contracts/conversation-message.js';
+import {
+  CONVERSATION_ATTRIBUTION,
+  classifyAssistant,
+  clipConversationText,
+  contentHash,
+  messageText,
+} from '../kernel/conversation-message.js';
+import type { ActiveExecution } from './active-execution.js';
+
+interface CurrentMessage {
+  readonly id: string;
+  readonly role: 'user' | 'assistant';
+  readonly visiblePrompt?: string;
+}
+
+/**
+ * Shows the conversation of one execution as people see it, and notes beside each message in the conversation file what
+ * they saw. The note comes first, while the runtime tells of a message that it has yet to store.
+ */
+export class ConversationRecorder {
+  private current: CurrentMessage | undefined;
+  private isFirstPrompt = true;
+
+  constructor(
+    private readonly execution: Pick<ActiveExecution, 'executionId' | 'send'>,
+    /** What the user wrote, without what was added for the model. */
+    private readonly visiblePrompt: string,
+    private readonly manager: Pick<SessionManager, 'appendCustomEntry'>,
+  ) {}
+
+  get messageId(): string | undefined {
+    return this.current?.id;
+  }
+
+  /** `typed` is what the user wrote of a message that was sent while the execution ran. */
+  start(message: UserMessage | AssistantMessage, typed?: string): CurrentMessage {
+    const { role } = message;
+    const id = randomUUID();
+    if (role === 'assistant') {
+      this.current = { id, role };
+      this.tell('start', { id, role, text: '', kind: 'pending' });
+    } else {
+      const visiblePrompt = this.isFirstPrompt ? this.visiblePrompt : (typed ?? messageText(message));
+      this.isFirstPrompt = false;
+      this.current = { id, role, visiblePrompt };
+      this.tell('start', { id, role, text: visiblePrompt });
+    }
+    return this.current;
+  }
+
+  end(message: UserMessage | AssistantMessage): void {
+    const { role } = message;
+    const { id, visiblePrompt } = this.current?.role === role ? this.current : this.start(message);
+    this.note(message, { id, ...(visiblePrompt !== undefined && { visiblePrompt }) });
+    this.current = undefined;
+
+    const text = visiblePrompt ?? messageText(message);
+    const shown = clipConversationText(text);
+    this.tell('end', {
+      id,
+      role,
+      text: shown,
+      truncated: shown.length < text.length,
+      ...(message.role === 'assistant' && { kind: classifyAssistant(message), ...thinkingOf(message) }),
+    });
+  }
+
+  /** One line for people in place of a tool's result. */
+  toolResult(message: ToolResultMessage, label: string): void {
+    const id = randomUUID();
+    this.note(message, { id, displayText: label });
+    this.tell('end', { id, role: 'assistant', text: label, kind: 'process', activity: true });
+  }
+
+  private note(
+    { role, content }: Message,
+    { id, ...shown }: { id: string; visiblePrompt?: string; displayText?: string },
+  ) {
+    const { executionId } = this.execution;
+    this.manager.appendCustomEntry(CONVERSATION_ATTRIBUTION, {
+      id,
+      executionId,
+      role,
+      contentHash: contentHash(content),
+      ...shown,
+    });
+  }
+
+  private tell(phase: 'start' | 'end', message: Omit<ConversationMessageSchema, 'executionId'>): void {
+    const { executionId } = this.execution;
+    this.execution.send({ type: 'conversation', phase, message: { ...message, executionId } });
+  }
+}
+
+function thinkingOf({ content }: AssistantMessage): Pick<ConversationMessageSchema, 'thinking' | 'thinkingTruncated'> {
+  const text = content.flatMap((part) => (part.type === 'thinking' ? [part.thinking] : [])).join('\n\n');
+  if (!text.trim()) return {};
+  const thinking = clipConversationText(text);
+  return { thinking, thinkingTruncated: thinking.length < text.length };
+}

@@ -1,0 +1,30 @@
+import { providerSources } from '../contracts/provider.js';
+import { redactDetail } from '../kernel/redaction.js';
+
+/** All that must never leave this process in readable form. It only grows: an old key can turn up in a late message. */
+export class Credentials {
+  private readonly known = new Set<string>();
+
+  constructor(private readonly environment: Readonly<Record<string, string | undefined>>) {
+    for (const { provider } of providerSources) this.add(this.credentialFor(provider));
+  }
+
+  get all(): ReadonlySet<string> {
+    return this.known;
+  }
+
+  add(...values: readonly (string | undefined)[]): void {
+    for (const value of values) if (value) this.known.add(value);
+  }
+
+  /** The API key of a provider; a subscription has none. */
+  credentialFor(provider: string): string | undefined {
+    const source = providerSources.find((known) => known.provider === provider);
+    return (source && this.environment[source.reference]) || undefined;
+  }
+
+  /** One line about a failure, for the user. */
+  redact(text: string): string {
+    return redactDetail(text, this.all);
+  }
+}

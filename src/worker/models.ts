@@ -1,0 +1,51 @@
+import { DeredUrezuvo, type Model, readStoredCredential } from '@ulmira/pi-runtime';
+import type { Credentials } from './credentials.js';
+import type { WorkerEnvironment } from './environment.js';
+import { ProfileError } from './provider-failure.js';
+
+export const CODEX = 'openai-codex';
+
+const LIMIT_MS = 15_000;
+
+/** The models and sign-ins that the user has, as the host's files tell. */
+export class Models {
+  private loaded: DeredUrezuvo | undefined;
+
+  constructor(
+    private readonly environment: WorkerEnvironment,
+    private readonly credentials: Credentials,
+  ) {}
+
+  async runtime(): Promise<DeredUrezuvo> {
+    const { authPath, modelsPath, modelsStorePath } = this.environment;
+    const signal = AbortSignal.timeout(LIMIT_MS);
+    this.loaded ??= await DeredUrezuvo.create({ authPath, modelsPath, modelsStorePath, signal });
+    return this.loaded;
+  }
+
+  async find(provider: string, id: string): Promise<Model> {
+    const runtime = await this.runtime();
+    const known = provider === CODEX ? undefined : runtime.getModel(provider, id);
+    if (known) return known;
+    // The host's list may have grown since; that of a subscription changes with the account.
+    await runtime.refresh({ allowNetwork: false, signal: AbortSignal.timeout(LIMIT_MS) });
+    const model = runtime.getModel(provider, id);
+    if (!model) throw new ProfileError('model-unavailable');
+    return model;
+  }
+
+  /** Refuses without a subscription's sign-in. From then on its tokens are known as secrets. */
+  async requireSubscription(): Promise<void> {
+    const stored = await readStoredCredential(CODEX, this.environment.authPath);
+    if (stored?.type !== 'oauth') throw new ProfileError('credential-missing');
+    this.credentials.add(stored.access, stored.refresh);
+  }
+
+  /** Renews the sign-in when it is about to end. */
+  async signIn(signal: AbortSignal): Promise<void> {
+    const runtime = await this.runtime();
+    const found = await runtime.getAuth(CODEX, signal);
+    if (!found) throw new ProfileError('credential-missing');
+    this.credentials.add(found.auth.apiKey);
+  }
+}

@@ -1,0 +1,93 @@
+import type { AgentContext } from '../../contracts/agent-context.js';
+import {
+  accountRules,
+  administration,
+  applicationApproval,
+  capabilityHarness,
+  connectorRules,
+  destinationApproval,
+  ontologyRules,
+  plugins,
+  selectionRules,
+} from './context-rules.js';
+
+const json = JSON.stringify;
+
+/**
+ * What the system prompt says of one agent and its execution: a line for each section that applies, in this order.
+ * Values stand in it as JSON, so that a name or a path cannot pass for an instruction of its own.
+ */
+export function contextSections(context: AgentContext): string[] {
+  const { id, resourceSelection, connections, connectionConsent, sharedOutputDirectory } = context;
+  const taskAccounts = context.selectedConnectionIds ?? connections?.map(({ connectionId }) => connectionId);
+  const sections: (readonly string[] | false | null | undefined)[] = [
+    id === 'create-agent' && context.ownership === 'system' && administration,
+    context.capabilityHarness && capabilityHarness,
+    has(context.sharedPiPackages) && plugins,
+    has(context.resourceWarnings) && [
+      `Resource availability notices: ${json(context.resourceWarnings)}.`,
+      'Continue with what is available.',
+      'Explain problems with sign-ins or missing resources, and say exactly which requested steps were not run or not verified.',
+      'Never invent results, silently switch accounts, reinstall resources or grant yourself tools.',
+      'Do not ask for setup while independent work can be completed.',
+    ],
+    has(context.connectionWarnings) && [
+      `Connection setup notices: ${json(context.connectionWarnings)}.`,
+      'Name the unavailable resources to the user, continue independent work, and report what was left incomplete.',
+      'Never claim fresh results from an unavailable resource, and never silently substitute an account.',
+      'Guide the user to sign in only when the current task needs the service.',
+      'These notices do not keep you from starting.',
+    ],
+    resourceSelection && [
+      `User-selected global resources for this Agent: ${json(resourceSelection)}${context.bash ? ' (Confined bash tool is also enabled for this Agent)' : ''}.`,
+      ...selectionRules,
+    ],
+    context.enabledConnectors && [
+      `This Agent's enabled connector IDs: ${json(context.enabledConnectors)}.`,
+      ...connectorRules,
+    ],
+    [
+      `Current Agent ID: ${json(id)}.`,
+      'Use this ID for your own application state; do not ask the user to supply it.',
+      `Your default output folder is ${json(`agents/${id}`)} relative to shared output.`,
+      ...(sharedOutputDirectory
+        ? [
+            `All output folders under ${json(sharedOutputDirectory)} (including other Agents' outputs under "agents/<agentId>/...") are allowed read-only by default via output.* operations and file tools.`,
+          ]
+        : []),
+    ],
+    has(connections) && [
+      `Application-approved accounts: ${json(connections)}.`,
+      `Task-selected account IDs: ${json(taskAccounts)}.`,
+      ...accountRules,
+    ],
+    connectionConsent && (connectionConsent.scope === 'application' ? applicationApproval : destinationApproval),
+    context.resourceDirectory !== undefined && [
+      `Active versioned skill/script resources are rooted at ${json(context.resourceDirectory)}.`,
+      'Resolve resource script paths there; working data remains in the Agent directory.',
+    ],
+    has(context.skillCredentialSummary) && [
+      '[Active Skill Credentials]:',
+      ...context.skillCredentialSummary,
+      'Reference these environment variables directly in bash commands without echoing raw secret values.',
+    ],
+    has(context.inputWarnings) && [
+      `Unavailable input notices (already shown to the user): ${json(context.inputWarnings)}.`,
+      'These paths were excluded from this execution.',
+      'Continue independent work and explain any task limitations; never claim to have read unavailable inputs.',
+    ],
+    has(context.inputs) && [
+      `Selected read-only input paths: ${json(context.inputs)}.`,
+      'Resolve these exact paths when reading the selected inputs; their contents are not preloaded.',
+    ],
+    has(context.uploadedFiles) && [
+      `Uploaded user files in work/uploads: ${json(context.uploadedFiles)}.`,
+      "Do not assume how to use uploaded files; only read or process them according to the user's instructions.",
+    ],
+    [ontologyRules[context.ontologyAccess] ?? ontologyRules.read],
+    context.outputRules !== '' && [`Output expectations: ${context.outputRules}`],
+  ];
+  return sections.flatMap((section) => (section ? [section.join(' ')] : []));
+}
+
+const has = <Item>(list: readonly Item[] | undefined): list is readonly Item[] => list !== undefined && list.length > 0;

@@ -1,0 +1,27 @@
+import type { SessionManager } from '@ulmira/pi-runtime';
+import type { AgentContext } from '../../contracts/agent-context.js';
+import { promptHash, USER_PROMPT_ATTRIBUTION } from '../../kernel/conversation-message.js';
+import { withExecutionContext } from '../../kernel/execution-context.js';
+import { agentMemoryContext } from '../../kernel/memory-context.js';
+
+/**
+ * What the model is sent for a prompt: when and where it is asked, what the user wrote, what the agent remembers and
+ * knows. The conversation gets a note of the user's own words first, so that people never see the rest.
+ */
+export function prepareExecutionPrompt(
+  conversation: Pick<SessionManager, 'appendCustomEntry'> | undefined,
+  visiblePrompt: string,
+  context: AgentContext | undefined,
+  executionId: string,
+  time = new Date(),
+): string {
+  const prompt = [
+    withExecutionContext(visiblePrompt, time),
+    agentMemoryContext(context),
+    context?.ontologyContextBlock ? `\n\n${context.ontologyContextBlock}` : '',
+    context?.capabilityHarness ? `\nCurrent execution ID: ${executionId}. Own Agent ID: ${context.id}.` : '',
+  ].join('');
+  const note = { executionId, visiblePrompt, modelPromptHash: promptHash(prompt) };
+  conversation?.appendCustomEntry(USER_PROMPT_ATTRIBUTION, note);
+  return prompt;
+}

@@ -1,0 +1,43 @@
+import type { WorkerFailureKind } from '../contracts/worker-messages.js';
+
+/** A profile with which no execution can run. */
+export class ProfileError extends Error {
+  constructor(readonly kind: 'credential-missing' | 'model-unavailable') {
+    super(kind);
+  }
+}
+
+/** The first that matches wins. */
+const kinds: readonly (readonly [WorkerFailureKind, RegExp])[] = [
+  ['credential-rejected', /authentication_error|invalid_api_key|no auth credentials|\b40[13]\b/i],
+  ['model-unavailable', /not a valid model id|model_not_found|no endpoints found|no allowed providers|\b404\b/i],
+  ['timeout', /aborted.*timeout|timeout.*aborted/is],
+];
+
+export const classifyProviderError = (message: string): WorkerFailureKind =>
+  kinds.find(([, sign]) => sign.test(message))?.[0] ?? 'failed';
+
+const codexAdvice: readonly (readonly [RegExp, string])[] = [
+  [
+    /fetch failed|terminated|ECONN|ENOTFOUND|EAI_AGAIN|UND_ERR|network|socket/i,
+    'The model connection failed or its response stream was interrupted. Retry the request. If it continues, check the connection and transport diagnostics; signing in again is not required by this error.',
+  ],
+  [
+    /401|authentication_error|invalid_api_key|credential-rejected/i,
+    'Codex authentication was rejected. Check your sign-in in Configuration.',
+  ],
+  [
+    /403|404|model.not.found|model-unavailable/is,
+    'Codex denied access to this request or model. Check model access and account permissions in Configuration.',
+  ],
+  [
+    /overloaded|503|service.unavailable/is,
+    'The Codex service is temporarily overloaded or unavailable. Wait briefly, then retry; signing in again will not resolve server overload.',
+  ],
+  [/429|usage limit|rate.limit/is, 'Codex usage or rate limit reached. Wait before retrying and check your usage.'],
+];
+
+/** Advice in place of the provider's words, none of which reaches the user of a subscription. */
+export const codexFailureDetail = (message: string): string =>
+  codexAdvice.find(([sign]) => sign.test(message))?.[1] ??
+  'The Codex request failed. Inspect the execution diagnostics for the cause, then retry.';

@@ -1,0 +1,98 @@
+import type { AgentSession } from '@ulmira/pi-runtime';
+import type { CacheRuntimeStateSchema, CacheSettingsSchema } from '../contracts/cache.js';
+import type { WorkerEvent } from '../contracts/worker-messages.js';
+import { safeEvidence } from '../kernel/redaction.js';
+import { cutText } from '../kernel/text.js';
+import { readUsage } from './usage.js';
+
+const REPORT_EVERY_MS = 1000;
+const MAX_REASON_CHARS = 500;
+
+/** Applies the user's prompt-cache settings to one session and tells the host what becomes of them. */
+export class SessionCache {
+  private isStopped = false;
+  /** The last report, without its time. */
+  private reported = '';
+  private readonly timer: NodeJS.Timeout;
+  private readonly unsubscribe: () => void;
+
+  constructor(
+    private readonly session: AgentSession,
+    private readonly settings: CacheSettingsSchema,
+    /** The execution that last used the session: warming goes on in its name. */
+    private owner: string,
+    private readonly send: (event: WorkerEvent) => void,
+  ) {
+    const { agent } = session;
+    const request = agent.streamFunction;
+    const PI_CACHE_RETENTION = settings.retention === 'long' ? 'long' : 'short';
+    agent.streamFunction = (model, context, options) =>
+      request(model, context, {
+        ...options,
+        cacheRetention: settings.retention,
+        env: { ...options.env, PI_CACHE_RETENTION },
+      });
+    this.warm();
+    this.unsubscribe = session.subscribe((event) => {
+      if (event.type !== 'entry_appended' || event.entry.type !== 'usage' || event.entry.kind !== 'cache_warm') return;
+      const usage = readUsage(event.entry.usage);
+      if (usage) send({ type: 'cache_usage', executionId: this.owner, entryId: event.entry.id, usage });
+    });
+    this.timer = setInterval(() => this.report(), REPORT_EVERY_MS);
+  }
+
+  setOwner(executionId: string): void {
+    this.owner = executionId;
+    this.isStopped = false;
+    this.reported = '';
+    this.warm();
+  }
+
+  stop(): void {
+    this.isStopped = true;
+    this.session.setCacheWarmingMode('off');
+    this.report();
+  }
+
+  /** Says nothing when nothing has changed. */
+  report(): void {
+    const state = this.state();
+    const text = JSON.stringify(state);
+    if (text === this.reported) return;
+    this.reported = text;
+    const { owner: executionId, settings } = this;
+    const observedAt = new Date().toISOString();
+    this.send({ type: 'cache_status', executionId, state: { ...state, observedAt } });
+    if (!settings.showNotices) return;
+    const event = { kind: 'runtime', at: observedAt, label: 'Prompt cache warming', ...safeEvidence(state) } as const;
+    this.send({ type: 'trace', executionId, event });
+  }
+
+  dispose(): void {
+    clearInterval(this.timer);
+    this.unsubscribe();
+  }
+
+  private warm(): void {
+    const { retention, warming } = this.settings;
+    this.session.setCacheWarmingMode(retention === 'none' ? 'off' : warming);
+  }
+
+  private state(): Omit<CacheRuntimeStateSchema, 'observedAt'> {
+    const { model, cacheWarmingStatus: status } = this.session;
+    const { retention } = this.settings;
+    const subscription = model.provider === 'openai-codex';
+    return {
+      executionId: this.owner,
+      provider: model.provider,
+      model: model.id,
+      effective: { ...this.settings, ...(this.isStopped && { warming: 'off' }) },
+      lifetimeSeconds: (retention !== 'none' && model.promptCache?.[retention]) || null,
+      state: status.state,
+      reason: status.reason === undefined ? null : cutText(status.reason, { units: MAX_REASON_CHARS }),
+      nextWarmAt: status.nextWarmAt === undefined ? null : new Date(status.nextWarmAt).toISOString(),
+      expectedSavingsUSD: subscription ? null : (status.expectedSavingsUSD ?? null),
+      subscription,
+    };
+  }
+}

@@ -1,0 +1,141 @@
+import { mkdir } from 'node:fs/promises';
+import { type AgentSession, createAgentSession, type Model, SessionManager, SettingsManager } from '@ulmira/pi-runtime';
+import { isCodemodeEnabled } from '../contracts/agent-configuration.js';
+import type { AgentContext } from '../contracts/agent-context.js';
+import { TRANSPORT_DIAGNOSTIC } from '../contracts/analysis.js';
+import type { CacheSettingsSchema } from '../contracts/cache.js';
+import type { ModelProfileSchema } from '../contracts/provider.js';
+import type { StartRequest, WorkerEvent } from '../contracts/worker-messages.js';
+import type { ActiveExecution } from './active-execution.js';
+import { agentTools, chooseTools } from './agent-tools.js';
+import { Conversation } from './conversation.js';
+import type { Credentials } from './credentials.js';
+import { bindConnectionTransport } from './disclosure-guard.js';
+import type { WorkerEnvironment } from './environment.js';
+import type { Exchanges } from './exchanges.js';
+import { extensionInterface } from './extension-interface.js';
+import type { Models } from './models.js';
+import { createRuravoResourceLoader } from './prompt/resource-loader.js';
+import { SessionCache } from './session-cache.js';
+import { SessionEvents } from './session-events.js';
+import { acceptOtherName } from './tools/operation-tool.js';
+import { bindTransportDiagnostics } from './transport-diagnostics.js';
+
+interface Current {
+  readonly session: AgentSession;
+  readonly cache: SessionCache;
+  /** What a later run must have in common to go on in it. A session of an agent has none: its context is new each time. */
+  readonly key: string | undefined;
+}
+
+export interface SessionParts {
+  readonly environment: WorkerEnvironment;
+  readonly credentials: Credentials;
+  readonly models: Models;
+  readonly exchanges: Exchanges;
+  readonly active: () => ActiveExecution | undefined;
+  readonly post: (event: WorkerEvent) => void;
+}
+
+/** The model session of the worker: one at a time, made anew for every execution of an agent. */
+export class Sessions {
+  readonly conversation = new Conversation();
+  private current: Current | undefined;
+  private workspace: string;
+
+  constructor(private readonly parts: SessionParts) {
+    this.workspace = parts.environment.workspace;
+  }
+
+  get session(): AgentSession | undefined {
+    return this.current?.session;
+  }
+  get cache(): SessionCache | undefined {
+    return this.current?.cache;
+  }
+
+  async moveTo(workspace = this.workspace): Promise<void> {
+    if (workspace !== this.workspace) await this.end();
+    this.workspace = workspace;
+    await mkdir(workspace, { recursive: true, mode: 0o700 });
+  }
+
+  /** Gives the session in which this execution runs. */
+  async ensureSession({ executionId, profile, agentContext, cache }: StartRequest): Promise<AgentSession> {
+    const { credentials, models } = this.parts;
+    const holdsAccountData = agentContext?.connectionConsent || agentContext?.connectionSources?.length;
+    const settings: CacheSettingsSchema = holdsAccountData ? { ...cache, warming: 'off' } : cache;
+    credentials.add(...Object.values(agentContext?.skillEnv ?? {}).filter((value) => value.length >= 6));
+    const model = await models.find(profile.provider, profile.model);
+
+    const key = agentContext ? undefined : JSON.stringify(settings);
+    if (this.current && key !== undefined && this.current.key === key) {
+      applySessionProfile(this.current.session, model, profile);
+      this.current.cache.setOwner(executionId);
+      return this.current.session;
+    }
+    await this.end();
+    const session = await this.createSession(model, profile, settings, agentContext);
+    this.current = { session, cache: new SessionCache(session, settings, executionId, this.parts.post), key };
+    this.bind(session, agentContext);
+    return session;
+  }
+
+  private async createSession(
+    model: Model,
+    { thinkingLevel }: ModelProfileSchema,
+    { warming, showNotices }: CacheSettingsSchema,
+    context: AgentContext | undefined,
+  ): Promise<AgentSession> {
+    const { environment, models, exchanges, active } = this.parts;
+    if (context?.coding) throw new Error('Coding projects are not available in this version.');
+    const cwd = context?.cwd ?? this.workspace;
+    const { agentDir } = environment;
+    const resourceLoader = await createRuravoResourceLoader({
+      cwd,
+      agentDir,
+      context,
+      observe: (kind, value) =>
+        active()?.trace(kind, kind === 'request' ? 'Model request' : 'Provider response metadata', value),
+    });
+    const { session } = await createAgentSession({
+      model,
+      deredUrezuvo: await models.runtime(),
+      settingsManager: SettingsManager.inMemory({ cacheWarming: warming, showCacheMissNotices: showNotices }),
+      thinkingLevel,
+      cwd,
+      agentDir,
+      noTools: 'builtin',
+      ...chooseTools(context ? agentTools(context, exchanges) : [], context),
+      sessionManager: context ? this.conversation.open(context) : SessionManager.inMemory(cwd),
+      resourceLoader,
+    });
+    if (isCodemodeEnabled(context) || context?.sharedPiPackages?.length) {
+      await session.bindExtensions({ mode: 'json', ui: extensionInterface(active) });
+    }
+    return session;
+  }
+
+  /** Each of the first two wraps the requests as the one before left them. */
+  private bind(session: AgentSession, context: AgentContext | undefined): void {
+    const { exchanges, active } = this.parts;
+    bindTransportDiagnostics(session, (seen) => active()?.trace('runtime', TRANSPORT_DIAGNOSTIC, seen));
+    const destination = context?.connectionConsent?.destination;
+    if (destination) bindConnectionTransport(session, destination, exchanges.authorizeDisclosure);
+    acceptOtherName(session);
+    session.subscribe(new SessionEvents(active, context?.cwd).receive);
+  }
+
+  private async end(): Promise<void> {
+    const { current } = this;
+    this.current = undefined;
+    current?.cache.dispose();
+    await current?.session.extensionRunner.emit('session_shutdown', { reason: 'quit' });
+    current?.session.dispose();
+  }
+}
+
+export function applySessionProfile(session: AgentSession, model: Model, { thinkingLevel }: ModelProfileSchema): void {
+  if (session.model.provider !== model.provider || session.model.id !== model.id) session.setModel(model);
+  session.setThinkingLevel(thinkingLevel);
+}

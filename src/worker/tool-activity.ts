@@ -1,0 +1,66 @@
+import type { ActivitySchema } from '../contracts/activity.js';
+import { activityLabels } from './activity-labels.js';
+
+/** What the user reads of a tool call while it runs, and what becomes of it. */
+export interface ToolActivity {
+  readonly category: ActivitySchema['category'];
+  readonly running: string;
+  readonly succeeded: string;
+  readonly failed: string;
+}
+
+/** The longest time that a command may take, in seconds. */
+const LONGEST_COMMAND = 300;
+
+const readTools = new Set(['read', 'grep', 'find', 'ls']);
+const createTools = new Set(['write', 'edit', 'write_output', 'render_ui']);
+const readOperation = /\.(read|list|inspect|query|compare|describe|status|help|check)$/;
+const createOperation = /\.(save|write|create)$/;
+
+export function categoryFor(tool: string, operation = ''): ToolActivity['category'] {
+  if (readTools.has(tool) || readOperation.test(`.${operation}`)) return 'read';
+  if (createTools.has(tool) || createOperation.test(`.${operation}`)) return 'create';
+  return 'action';
+}
+
+export function toolActivity(tool: string, args: unknown): ToolActivity {
+  const { operation: named, input } = fields(args);
+  const operation = tool === 'ruruvevev' ? identifier(named) : undefined;
+  const category = categoryFor(tool, operation);
+
+  const described = operation === 'operations.describe' && identifier(fields(input).operation);
+  const purpose = described && activityLabels.operations.get(described)?.[0].slice(0, -1).toLowerCase();
+  if (purpose) {
+    return {
+      category,
+      running: `Reading instructions: ${purpose}…`,
+      succeeded: `Instructions read: ${purpose}`,
+      failed: `Could not read instructions: ${purpose}`,
+    };
+  }
+  const subject = operation ?? identifier(tool) ?? 'tool';
+  const [running, succeeded, failed] = (operation && activityLabels.operations.get(operation)) ||
+    activityLabels.tools.get(tool) || [`Running ${subject}…`, `${subject} finished`, `${subject} failed`];
+  return { category, running, succeeded, failed };
+}
+
+/** What the application refused counts as failed, although the call itself went well. */
+export const toolActivityOutcome = (result: unknown, isError: boolean): 'succeeded' | 'failed' =>
+  isError || fields(fields(result).details).ok === false ? 'failed' : 'succeeded';
+
+export function toolActivityResult(activity: ToolActivity, result: unknown, isError: boolean): string {
+  if (toolActivityOutcome(result, isError) === 'succeeded') return activity.succeeded;
+  const error = fields(fields(fields(result).details).error);
+  const code = identifier(error.code);
+  const seconds = Number(error.timeoutSeconds);
+  if (code === 'BASH_TIMEOUT' && seconds > 0 && seconds <= LONGEST_COMMAND) {
+    return `Command timed out after ${seconds} seconds and was stopped`;
+  }
+  return code ? `${activity.failed} (${code})` : activity.failed;
+}
+
+const identifier = (value: unknown): string | undefined =>
+  typeof value === 'string' && /^[\w.-]{1,100}$/.test(value) ? value : undefined;
+
+const fields = (value: unknown): Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {};

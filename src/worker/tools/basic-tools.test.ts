@@ -1,0 +1,143 @@
+import { chmod, rename, stat, symlink } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createBasicTools } from './basic-tools.js';
+import { callTool, testAgent } from './test-agent.js';
+
+const beforeRead = vi.hoisted(() => ({ do: async (_path: string) => {} }));
+vi.mock(import('../../kernel/regular-file.js'), async (load) => {
+  const original = await load();
+  const readRegularFile: typeof original.readRegularFile = async (path, maxBytes) => {
+    await beforeRead.do(path);
+    return original.readRegularFile(path, maxBytes);
+  };
+  return { ...original, readRegularFile };
+});
+beforeEach(() => {
+  beforeRead.do = async () => {};
+});
+
+test.each(['the file', 'its folder'])('%s is swapped for a link between the check and the read', async (swapped) => {
+  const { context, workspace } = await testAgent({ 'agents/garden/work/a.md': 'mine', 'home/a.md': 'private' });
+  beforeRead.do = async (path) => {
+    const [place, target] = swapped === 'the file' ? [path, 'home/a.md'] : [dirname(path), 'home'];
+    await rename(place, `${place}.away`);
+    await symlink(join(workspace, target), place);
+  };
+  const answer = callTool(createBasicTools(context), 'read', { path: 'work/a.md' });
+  await expect(answer).rejects.toThrow(/link|not a file/);
+});
+
+test('searches show the resources at their places and pass over what the agent may not read', async () => {
+  const { context, workspace } = await testAgent(
+    {
+      'agents/garden/AGENTS.md': 'water: edited since',
+      'agents/garden/work/plan.md': 'water the roses',
+      'agents/garden/work/sub/closed.md': 'water: not for this model',
+      'agents/garden/.git/config': 'water',
+      'agents/garden/.ruravo/memory.json': 'water',
+      'home/a.md': 'water',
+    },
+    {
+      resources: {
+        'AGENTS.md': 'water: as it began',
+        'skills/library-1/SKILL.md': 'see s/all.md',
+        'skills/library-1/s/all.md': 'water: c/one.md',
+        'predefine-skills/use-torvek/SKILL.md': 'water',
+      },
+    },
+  );
+  await symlink(join(workspace, 'home'), join(context.cwd, 'home'));
+  const tools = createBasicTools(context, async (path) => !path.endsWith('closed.md'));
+
+  expect(await callTool(tools, 'ls', {})).toBe('AGENTS.md\nhome\npredefine-skills\ns/\nskills/\nwork/');
+  expect(await callTool(tools, 'ls', { path: 'skills/library-1' })).toBe('SKILL.md\ns/');
+  expect(await callTool(tools, 'read', { path: 's/all.md' })).toBe('water: c/one.md');
+  expect(await callTool(tools, 'find', { pattern: '*.md' })).toBe(
+    ['AGENTS.md', 's/all.md', 'skills/library-1/SKILL.md', 'skills/library-1/s/all.md', 'work/plan.md'].join('\n'),
+  );
+  expect(await callTool(tools, 'grep', { pattern: '^water' })).toBe(
+    [
+      'AGENTS.md:1:water: as it began',
+      's/all.md:1:water: c/one.md',
+      'skills/library-1/s/all.md:1:water: c/one.md',
+      'work/plan.md:1:water the roses',
+    ].join('\n'),
+  );
+  await expect(callTool(tools, 'grep', { pattern: 'a', path: '.ruravo' })).rejects.toThrow('Application-owned');
+});
+
+test.each(['__proto__', 'constructor/10', '說明 書.md', 'two\nlines', '..hidden', '-rf *', 'é'.repeat(120)])(
+  'works with a file called %j',
+  async (name) => {
+    const { context } = await testAgent();
+    const tools = createBasicTools(context);
+    await callTool(tools, 'write', { path: name, content: 'one' });
+    await callTool(tools, 'edit', { path: name, edits: [{ oldText: 'one', newText: 'two' }] });
+    expect(await callTool(tools, 'read', { path: name })).toBe('two');
+    expect(await callTool(tools, 'find', { pattern: '**' })).toBe(name);
+    expect(await callTool(tools, 'grep', { pattern: 'two', path: name })).toMatch(/:1:two$/);
+  },
+);
+
+test('a refused write leaves no trace, and an accepted one keeps a script executable', async () => {
+  const { context } = await testAgent({ 'agents/garden/work/run.sh': 'echo 1' });
+  const tools = createBasicTools(context);
+  const content = 'ä'.repeat(2 ** 19);
+  await expect(callTool(tools, 'write', { path: 'a/b.md', content: `${content}.` })).rejects.toThrow(
+    'Working-file writes are limited to 1 MiB.',
+  );
+  expect(await callTool(tools, 'ls', {})).toBe('work/');
+  await callTool(tools, 'write', { path: 'a/b.md', content });
+
+  await chmod(join(context.cwd, 'work/run.sh'), 0o755);
+  await callTool(tools, 'edit', { path: 'work/run.sh', edits: [{ oldText: '1', newText: '2' }] });
+  expect((await stat(join(context.cwd, 'work/run.sh'))).mode & 0o777).toBe(0o755);
+});
+
+test('a file that is too large to read can be searched', async () => {
+  const line = `${'an ordinary line of a log, as there are many'.repeat(20)}\n`;
+  const log = `${line.repeat(5_000)}the needle 針\r\n${line}`;
+  const { context } = await testAgent({ 'agents/garden/work/a.log': log });
+  const tools = createBasicTools(context);
+  const path = 'work/a.log';
+  await expect(callTool(tools, 'read', { path })).rejects.toThrow('File is larger than the 4 MiB basic-read limit.');
+  expect(await callTool(tools, 'grep', { path, pattern: 'needle .$', context: 1 })).toBe(
+    `a.log:5000:${line}a.log:5001:the needle 針\na.log:5002:${line.trim()}`,
+  );
+  const stopped = callTool(tools, 'grep', { path, pattern: 'x' }, AbortSignal.timeout(1));
+  await expect(stopped).rejects.toThrow('timeout');
+});
+
+test('a search is bounded and says what it left out', async () => {
+  const numbers = Array.from({ length: 300 }, (_, index) => `line ${index + 1}`).join('\n');
+  const { context } = await testAgent({
+    'agents/garden/a.txt': numbers,
+    'agents/garden/b.bin': 'line 6\0',
+    'agents/garden/c.txt': `line 6${'.'.repeat(2_000)}`,
+    'agents/garden/d.txt': 'line 6',
+  });
+  const tools = createBasicTools(context);
+  const grep = (args: object) => callTool(tools, 'grep', { pattern: 'line 6$', ...args });
+  const truncated = '[Results truncated; narrow your search.]';
+  const block = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11].map((number) => `a.txt:${number}:line ${number}`);
+  expect(await grep({ limit: 1, context: 50 })).toBe([...block, truncated].join('\n'));
+  expect((await grep({ pattern: 'LINE', literal: true, ignoreCase: true, limit: 500 })).split('\n')).toHaveLength(201);
+  expect(await grep({ pattern: 'line 6\\.', glob: '*.txt' })).toBe(`c.txt:1:line 6${'.'.repeat(994)}`);
+  await expect(grep({ pattern: 'x'.repeat(257) })).rejects.toThrow('limited to 256 characters');
+  await expect(grep({ pattern: '(' })).rejects.toThrow("The expression can't be used");
+
+  beforeRead.do = async (path) => {
+    if (path.endsWith('a.txt')) throw new Error('EIO');
+  };
+  expect(await grep({})).toBe('d.txt:1:line 6\n[Files that could not be read: 1.]');
+});
+
+test('a search of too many paths says so instead of giving a part', async () => {
+  const resources = Object.fromEntries(Array.from({ length: 4_999 }, (_, index) => [`scripts/${index}`, '']));
+  const { context } = await testAgent({}, { resources });
+  const find = () => callTool(createBasicTools(context), 'find', { pattern: '1234', path: 'scripts' });
+  expect(await find()).toBe('scripts/1234');
+  context.resources['scripts/more'] = '';
+  await expect(find()).rejects.toThrow('Search exceeds 5000 paths. Select a narrower directory.');
+});

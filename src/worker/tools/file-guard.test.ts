@@ -1,0 +1,156 @@
+import { rm, symlink } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { AgentContext } from '../../contracts/agent-context.js';
+import { createBasicTools } from './basic-tools.js';
+import { callTool, testAgent } from './test-agent.js';
+
+const files = {
+  'agents/garden/AGENTS.md': 'as edited since',
+  'agents/garden/work/notes.md': 'notes',
+  'agents/garden/.ruravo/memory.json': '{}',
+  'agents/garden/ruravo/memory.json': '{}',
+  'agents/other/AGENTS.md': 'theirs',
+  'output/agents/other/report.md': 'published',
+  'plugins/tools/readme.md': 'how to',
+  'given/data.csv': '1,2',
+  'home/letter.txt': 'private',
+};
+const assigned = { 'AGENTS.md': 'as it began', 'predefine-skills/use-torvek/SKILL.md': 'steps' };
+
+type Call = readonly [tool: 'read' | 'write', path: string];
+interface Row {
+  readonly context?: Partial<AgentContext>;
+  readonly refused: Call;
+  readonly refusal: string;
+  /** The nearest call that is let through. */
+  readonly allowed: Call;
+}
+
+const versioned = { resourceDirectory: '/workspace/agents/garden/harness-resources/1' };
+const system = { ownership: 'system' } as const;
+
+/** In the order of the steps. Where a later step would refuse as well, the first one speaks. */
+const rows: Row[] = [
+  {
+    refused: ['write', '../../plugins/tools/readme.md'],
+    refusal: 'Installed Pi plugin resources are read-only through Agent file tools.',
+    allowed: ['read', '../../plugins/tools/readme.md'],
+  },
+  {
+    refused: ['read', '../../home/letter.txt'],
+    refusal:
+      "Path is outside this Agent's working directory and selected input paths. Use voprascli for application state and shared outputs.",
+    allowed: ['read', '../../given/data.csv'],
+  },
+  {
+    context: { ...versioned, ...system },
+    refused: ['write', 'skills/tea/SKILL.md'],
+    refusal: 'Versioned Agent resources are changed through improvement proposals, not file tools.',
+    allowed: ['write', 'work/skills/tea.md'],
+  },
+  {
+    context: versioned,
+    refused: ['write', 'agents.MD'],
+    refusal: 'Versioned Agent resources are changed through improvement proposals, not file tools.',
+    allowed: ['write', 'AGENTS.md.txt'],
+  },
+  {
+    context: system,
+    refused: ['write', 'predefine-skills/use-torvek/SKILL.md'],
+    refusal: 'Predefined skills are product-owned and read-only; create a user skill under skills/ instead.',
+    allowed: ['read', 'predefine-skills/use-torvek/SKILL.md'],
+  },
+  {
+    refused: ['read', 'predefine-skills/query-site-history/SKILL.md'],
+    refusal: 'This product skill is not assigned to the Agent.',
+    allowed: ['read', 'predefine-skills/use-torvek/SKILL.md'],
+  },
+  {
+    refused: ['write', '../../given/data.csv'],
+    refusal: 'Selected inputs are read-only; write working files inside this Agent directory.',
+    allowed: ['write', 'given/data.csv'],
+  },
+  {
+    context: { inputs: ['../..'] },
+    refused: ['read', '../other/AGENTS.md'],
+    refusal: 'Other Agents are managed through voprascli, not filesystem tools.',
+    allowed: ['read', '../../output/agents/other/report.md'],
+  },
+  {
+    refused: ['read', '.ruravo/memory.json'],
+    refusal: 'Application-owned operational files are accessed through voprascli, not basic file tools.',
+    allowed: ['read', 'ruravo/memory.json'],
+  },
+  {
+    context: system,
+    refused: ['write', 'notes.md'],
+    refusal:
+      'System Agent definitions are protected. Write temporary working files under work/ or publish deliverables with render_ui.',
+    allowed: ['write', 'work/notes.md'],
+  },
+  {
+    refused: ['read', 'link/notes.md'],
+    refusal: 'Symbolic link paths are not supported by Agent file tools.',
+    allowed: ['read', 'work/notes.md'],
+  },
+];
+
+test.each(rows)('$refused.0 $refused.1: $refusal', async ({ context, refused, refusal, allowed }) => {
+  const agent = await testAgent(files, (workspace) => ({
+    resources: assigned,
+    inputs: ['../../given'],
+    sharedPiPackages: [join(workspace, 'plugins')],
+    ...context,
+  }));
+  await symlink(join(agent.context.cwd, 'work'), join(agent.context.cwd, 'link'));
+  const tools = createBasicTools(agent.context);
+  const call = ([tool, path]: Call) => callTool(tools, tool, { path, ...(tool === 'write' && { content: 'new' }) });
+  await expect(call(refused)).rejects.toThrow(new Error(refusal));
+  await expect(call(allowed)).resolves.toBeTruthy();
+});
+
+test.each(['.RURAVO/memory.json', 'RURAVO~1/memory.json', 'work/../.ruravo/memory.json', 'work/.ruravo'])(
+  'no other spelling leads to the metadata: %s',
+  async (path) => {
+    const { context } = await testAgent(files);
+    await expect(callTool(createBasicTools(context), 'read', { path })).rejects.toThrow('Application-owned');
+  },
+);
+
+test('the host is asked about every read from the disk, before it and after it, and never about resources', async () => {
+  const { context } = await testAgent(files, { resources: assigned });
+  const asked: string[] = [];
+  const answers: boolean[] = [];
+  const tools = createBasicTools(context, async (path) => {
+    asked.push(path.slice(context.cwd.length + 1));
+    return answers.shift() ?? true;
+  });
+  expect(await callTool(tools, 'read', { path: 'AGENTS.md' })).toBe('as it began');
+  expect(asked).toEqual([]);
+  expect(await callTool(tools, 'read', { path: 'work/notes.md' })).toBe('notes');
+  expect(asked).toEqual(Array(3).fill('work/notes.md'));
+
+  const read = () => callTool(tools, 'read', { path: 'work/notes.md' });
+  answers.push(true, false);
+  await expect(read()).rejects.toThrow('Connected-data source access is not approved for this Agent and model.');
+  answers.push(true, true, false);
+  await expect(read()).rejects.toThrow('Connected-data source access changed during the read.');
+  await callTool(tools, 'write', { path: 'work/notes.md', content: 'new' });
+  expect(asked).toHaveLength(8);
+});
+
+test('what becomes a link while the host thinks is not read', async () => {
+  const { context, workspace } = await testAgent(files);
+  const notes = join(context.cwd, 'work/notes.md');
+  let questions = 0;
+  const tools = createBasicTools(context, async () => {
+    questions += 1;
+    if (questions === 2) {
+      await rm(notes);
+      await symlink(join(workspace, 'home/letter.txt'), notes);
+    }
+    return true;
+  });
+  await expect(callTool(tools, 'read', { path: 'work/notes.md' })).rejects.toThrow('Symbolic link paths');
+});

@@ -1,0 +1,142 @@
+import { constants, lstatSync } from 'node:fs';
+import { access, chmod, mkdir, readdir } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import type { AgentContext } from '../../contracts/agent-context.js';
+import { atomicFile } from '../../kernel/atomic-file.js';
+import { isMissing } from '../../kernel/errors.js';
+import { entryAt } from '../../kernel/managed-path.js';
+import { FileRefused, readRegularFile } from '../../kernel/regular-file.js';
+import { type AuthorizeFileRead, FileGuard } from './file-guard.js';
+import { ResourceSnapshot } from './resource-snapshot.js';
+
+const MIB = 2 ** 20;
+const MAX_READ_BYTES = 4 * MIB;
+const MAX_WRITE_BYTES = MIB;
+export const MAX_SEARCHED_BYTES = 64 * MIB;
+const MAX_WALKED_PATHS = 5_000;
+
+const hidden = new Set(['.ruravo', '.git']);
+
+export interface FoundFile {
+  readonly path: string;
+  /** From the start of the search on, with "/" between its parts. */
+  readonly name: string;
+}
+
+/** The files that an agent sees: its own folder, with the resources of this execution, and what it was given to read. */
+export class GuardedFiles {
+  private readonly snapshot: ResourceSnapshot;
+  private readonly guard: FileGuard;
+
+  constructor(context: AgentContext, authorize?: AuthorizeFileRead) {
+    this.snapshot = new ResourceSnapshot(context);
+    this.guard = new FileGuard(context, this.snapshot, authorize);
+  }
+
+  /** Fails when there is nothing to read. */
+  async findToRead(path: string): Promise<void> {
+    await this.guard.check(path, 'resource');
+    if (this.snapshot.textOf(path) === undefined) await access(path);
+  }
+
+  async read(path: string, maxBytes = MAX_READ_BYTES): Promise<Buffer> {
+    await this.guard.check(path, 'resource');
+    const resource = this.snapshot.textOf(path);
+    if (resource !== undefined) return Buffer.from(resource);
+    const bytes = await readFromDisk(path, maxBytes);
+    await this.guard.checkAfterRead(path);
+    return bytes;
+  }
+
+  async findToEdit(path: string): Promise<void> {
+    await this.guard.check(path, 'write');
+    await access(path);
+  }
+
+  async readToEdit(path: string): Promise<Buffer> {
+    await this.guard.check(path, 'write');
+    return readFromDisk(path, MAX_SEARCHED_BYTES);
+  }
+
+  async write(path: string, text: string): Promise<void> {
+    await this.guard.check(path, 'write');
+    if (Buffer.byteLength(text) > MAX_WRITE_BYTES) throw new Error('Working-file writes are limited to 1 MiB.');
+    const before = await entryAt(path);
+    if (before && !before.isFile()) throw new Error(`${path} is not a regular file.`);
+    if (before) await access(path, constants.W_OK); // replacing a file would not mind that it is read-only
+    await mkdir(dirname(path), { recursive: true });
+    await atomicFile(path, text);
+    if (before) await chmod(path, before.mode); // a script stays one
+  }
+
+  /** A refusal counts as nothing there. */
+  async exists(path: string): Promise<boolean> {
+    try {
+      await this.guard.check(path, 'read');
+      if (this.snapshot.textOf(path) === undefined && !this.snapshot.namesIn(path)) await access(path);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  async isFolder(path: string, folder?: string): Promise<boolean> {
+    await this.guard.check(path, 'read', folder);
+    if (this.snapshot.textOf(path) !== undefined) return false;
+    try {
+      return lstatSync(path).isDirectory();
+    } catch (error) {
+      if (isMissing(error) && this.snapshot.namesIn(path)) return true;
+      throw error;
+    }
+  }
+
+  async namesIn(folder: string): Promise<string[]> {
+    await this.guard.check(folder, 'read');
+    const names = await readdir(folder).catch((error) => {
+      if (isMissing(error)) return [];
+      throw error;
+    });
+    const resources = this.snapshot.namesIn(folder) ?? [];
+    return [...new Set([...names.filter((name) => !hidden.has(name)), ...resources])].sort();
+  }
+
+  /** The file itself, or all files below the folder in a stable order. What the agent may not read is passed over. */
+  async filesBelow(start: string, signal?: AbortSignal): Promise<FoundFile[]> {
+    if (!(await this.isFolder(start))) return [{ path: start, name: basename(start) }];
+    const found: FoundFile[] = [];
+    let walked = 1;
+    const walk = async (folder: string, names: readonly string[], way: string): Promise<void> => {
+      walked += names.length;
+      if (walked > MAX_WALKED_PATHS) {
+        throw new Error(`Search exceeds ${MAX_WALKED_PATHS} paths. Select a narrower directory.`);
+      }
+      const entries = names.map((name) => ({ path: join(folder, name), name: way + name }));
+      const areFolders = await Promise.all(
+        entries.map(({ path }) => this.isFolder(path, folder).catch(() => undefined)),
+      );
+      signal?.throwIfAborted();
+      for (const [index, { path, name }] of entries.entries()) {
+        if (areFolders[index] === false) found.push({ path, name });
+        if (areFolders[index]) await walk(path, await this.namesIn(path).catch(() => []), `${name}/`);
+      }
+    };
+    await walk(start, await this.namesIn(start), '');
+    return found;
+  }
+}
+
+async function readFromDisk(path: string, maxBytes: number): Promise<Buffer> {
+  try {
+    const file = await readRegularFile(path, maxBytes);
+    if (file) return file.bytes;
+  } catch (error) {
+    if (!(error instanceof FileRefused)) throw error;
+    throw new Error(
+      error.code === 'too-large'
+        ? 'File is larger than the 4 MiB basic-read limit.'
+        : `${path} is not a file. List a folder with ls.`,
+    );
+  }
+  throw new Error(`${path} does not exist.`);
+}

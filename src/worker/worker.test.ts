@@ -1,0 +1,321 @@
+import { randomUUID } from 'node:crypto';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { parseSessionEntries, type SessionEntry } from '@ulmira/pi-runtime';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import {
+  type Failure,
+  type ScriptedProvider,
+  type Step,
+  startScriptedProvider,
+} from '../../tests/kit/scripted-provider.js';
+import { writeModelsFile } from '../../tests/kit/scripted-provider-models.js';
+import type { AgentContext } from '../contracts/agent-context.js';
+import type { Envelope } from '../contracts/failure.js';
+import type { StartRequest, WorkerEvent, WorkerEventOf } from '../contracts/worker-messages.js';
+import { visibleMessages } from '../kernel/visible-messages.js';
+import { buildWorker, ForkedWorker } from './forked-worker.js';
+import { testAgent } from './tools/test-agent.js';
+
+const KEY = 'sk-test-3f9a7c21e8b64d05';
+
+let program: string;
+let folder: string;
+let provider: ScriptedProvider;
+/** Kept from test to test, as the host keeps it from execution to execution. */
+let worker: ForkedWorker;
+const workers: ForkedWorker[] = [];
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'worker-'));
+  [program, provider] = await Promise.all([buildWorker(), startScriptedProvider()]);
+  const blind = { id: 'blind', input: ['text'] };
+  await writeModelsFile(folder, provider.url, [{}, blind]);
+  worker = fork();
+});
+afterAll(async () => {
+  for (const { process } of workers) process.kill('SIGKILL');
+  await provider.close();
+  await Promise.all([program, folder].map((path) => rm(path, { recursive: true, force: true })));
+});
+afterEach(() => {
+  expect(JSON.stringify(workers.map(({ events }) => events))).not.toContain(KEY);
+});
+
+function fork(variables: Record<string, string> = {}): ForkedWorker {
+  const forked = new ForkedWorker(program, {
+    RURAVO_PI_AGENT_DIR: folder,
+    RURAVO_PI_WORKSPACE: join(folder, 'workspace'),
+    OPENAI_API_KEY: KEY,
+    ...variables,
+  });
+  workers.push(forked);
+  return forked;
+}
+
+/** An agent at the beginning of a conversation. */
+async function newAgent(files?: Record<string, string>): Promise<AgentContext> {
+  const { context } = await testAgent(files);
+  return { ...context, sessionId: randomUUID() };
+}
+
+async function conversationFile({ cwd }: AgentContext): Promise<string> {
+  const sessions = join(cwd, '.ruravo', 'sessions');
+  const [name = ''] = (await readdir(sessions)).filter((file) => file.endsWith('.jsonl'));
+  return join(sessions, name);
+}
+
+const of = <Type extends WorkerEvent['type']>(events: WorkerEvent[], type: Type) =>
+  events.filter((event): event is WorkerEventOf<Type> => event.type === type);
+const spoken = (events: WorkerEvent[]) =>
+  of(events, 'text')
+    .map(({ delta }) => delta)
+    .join('');
+const last = (events: WorkerEvent[]) => events.at(-1);
+
+test('a conversation goes on in the next worker, and its file says what the user saw', async () => {
+  const agent = await newAgent();
+  provider.say('Roses are red.');
+  provider.say('Violets are blue.');
+  const first = await worker.run('Colour of roses?', agent);
+  expect(spoken(first)).toBe('Roses are red.');
+  expect(last(first)?.type).toBe('completed');
+  await worker.run('And of violets?', agent);
+
+  provider.say('Both.');
+  const sessionFile = await conversationFile(agent);
+  const events = await fork().run('Which did I ask about?', { ...agent, sessionFile });
+  const { messages } = provider.requests.at(-1) ?? {};
+  expect(messages?.filter(({ role }) => role === 'assistant').map(({ text }) => text)).toEqual([
+    'Roses are red.',
+    'Violets are blue.',
+  ]);
+
+  const [, ...entries] = parseSessionEntries(await readFile(sessionFile));
+  const seen = visibleMessages(entries as SessionEntry[]).slice(-2);
+  expect(seen).toMatchObject([
+    { role: 'user', content: 'Which did I ask about?' },
+    { role: 'assistant', content: [{ text: 'Both.' }], kind: 'reply' },
+  ]);
+  const told = of(events, 'conversation').filter(({ phase }) => phase === 'end');
+  expect(seen.map(({ sourceId }) => sourceId)).toEqual(told.map(({ message }) => message.id));
+});
+
+test('tools reach the application and the files that the host allows', async () => {
+  const agent = await newAgent({ 'agents/garden/work/notes.md': 'Water on Monday.' });
+  provider.script(
+    [{ thinking: 'Who is there?' }, { call: 'voprascli', arguments: { operation: 'agents.list' } }],
+    [{ call: 'read', arguments: { path: 'work/notes.md' } }],
+    [{ text: 'Nobody.' }],
+  );
+  const executionId = worker.start('Who waters?', agent);
+  const { callId, request } = await worker.heard('operation_request', (event) => event.executionId === executionId);
+  expect(request).toEqual({ operation: 'agents.list', input: {} });
+  const error = { code: 'AGENT_STORAGE_FAILED', message: 'No.', retryable: false, action: '' } as const;
+  const refused = { ok: false, error } as unknown as Envelope;
+  worker.send({ type: 'operation_result', executionId, callId, result: refused });
+  const allow = (event: WorkerEvent) => {
+    if (event.type !== 'file_access_request') return;
+    expect(event.path).toBe(join(agent.cwd, 'work/notes.md'));
+    worker.send({ type: 'file_access_result', executionId, callId: event.callId, allowed: true });
+  };
+  worker.process.on('message', allow);
+  onTestFinished(() => void worker.process.off('message', allow));
+
+  const events = await worker.ended(executionId);
+  expect(provider.requests.at(-1)?.messages.filter(({ role }) => role === 'tool')).toMatchObject([
+    { text: JSON.stringify(refused) },
+    { text: expect.stringContaining('Water on Monday.') },
+  ]);
+  expect(of(events, 'progress').map(({ label }) => label)).toEqual([
+    'Working…',
+    'Contacting the model…',
+    'Finding Agents…',
+    'Could not list Agents (AGENT_STORAGE_FAILED)',
+    'Reading a file…',
+    'File read',
+  ]);
+  expect(of(events, 'tool').map(({ tool }) => tool)).toMatchObject([
+    { callId, name: 'ruruvevev', operation: 'agents.list', status: 'running', endedAt: null },
+    { callId, name: 'ruruvevev', status: 'succeeded' },
+    { name: 'read', argumentsHash: expect.any(String), status: 'running' },
+    { name: 'read', status: 'succeeded' },
+  ]);
+  const told = of(events, 'conversation').flatMap(({ phase, message }) => (phase === 'end' ? [message] : []));
+  expect(told).toMatchObject([
+    { role: 'user', text: 'Who waters?' },
+    { text: '', kind: 'process', thinking: 'Who is there?' },
+    { text: 'Could not list Agents (AGENT_STORAGE_FAILED)', activity: true },
+    { text: '', kind: 'process' },
+    { text: 'File read', activity: true },
+    { text: 'Nobody.', kind: 'reply' },
+  ]);
+  expect(of(events, 'thinking').map(({ phase, text }) => [phase, text])).toEqual([
+    ['start', ''],
+    ['delta', 'Who is there?'],
+    ['end', 'Who is there?'],
+  ]);
+  expect(of(events, 'usage')).toHaveLength(3);
+  expect(last(events)?.type).toBe('completed');
+});
+
+test('what the user says while a tool runs is read before the next answer, a further task after it', async () => {
+  provider.call('ruruvevev', { operation: 'agents.list' });
+  provider.say('In short.');
+  provider.say('And in French.');
+  const executionId = worker.start('Tell me all.', await newAgent());
+  const { callId } = await worker.heard('operation_request', (event) => event.executionId === executionId);
+  const input = (mode: 'steer' | 'followUp', text: string, messageId = randomUUID()) => {
+    worker.send({ type: 'input', executionId, messageId, mode, text });
+    return messageId;
+  };
+  const task = input('followUp', 'Now in French.');
+  const hint = input('steer', 'Be brief.');
+  input('steer', 'Be brief.', hint);
+  await worker.heard('input', ({ receipt }) => receipt.messageId === hint);
+  worker.send({ type: 'operation_result', executionId, callId, result: { ok: true, data: {} } });
+  const events = await worker.ended(executionId);
+  const late = input('steer', 'Too late.');
+  await worker.heard('input', ({ receipt }) => receipt.messageId === late);
+
+  expect(of(worker.events, 'input').map(({ receipt }) => [receipt.messageId, receipt.status])).toEqual([
+    [task, 'queued'],
+    [hint, 'queued'],
+    [hint, 'delivered'],
+    [task, 'delivered'],
+    [late, 'rejected'],
+  ]);
+  const said = of(events, 'conversation').flatMap(({ phase, message }) => (phase === 'end' ? [message.text] : []));
+  expect(said).toEqual([
+    'Tell me all.',
+    '',
+    'Agents listed',
+    'Be brief.',
+    'In short.',
+    'Now in French.',
+    'And in French.',
+  ]);
+});
+
+test.each<[stage: string, answer: Step[], reached: (executionId: string, seen: number) => unknown]>([
+  ['while the model thinks', [{ silence: true }], (_id, seen) => vi.waitUntil(() => provider.requests.length > seen)],
+  [
+    'in the middle of a sentence',
+    [{ text: 'Once upon' }, { silence: true }],
+    (id) => worker.heard('text', ({ executionId }) => executionId === id),
+  ],
+  [
+    'while a tool waits for the application',
+    [{ call: 'ruruvevev', arguments: { operation: 'agents.list' } }],
+    (id) => worker.heard('operation_request', ({ executionId }) => executionId === id),
+  ],
+  [
+    'before an answer that broke off is asked for again',
+    [{ text: 'Once upon' }, { cut: true }],
+    (id) => worker.heard('trace', ({ executionId, event }) => executionId === id && event.kind === 'response'),
+  ],
+])('stopped %s, an execution ends as cancelled', async (_stage, answer, reached) => {
+  const seen = provider.requests.length;
+  provider.script(answer);
+  const agent = await newAgent();
+  const executionId = worker.start('A story', agent);
+  await reached(executionId, seen);
+  worker.send({ type: 'abort', executionId });
+  expect(last(await worker.ended(executionId))?.type).toBe('cancelled');
+  expect(provider.requests.length - seen).toBe(1);
+
+  provider.say('Gladly.');
+  expect(spoken(await worker.run('Start again', agent))).toBe('Gladly.');
+});
+
+test('stopped while it starts, an execution ends without a request to the provider', async () => {
+  const cold = fork();
+  const seen = provider.requests.length;
+  const executionId = cold.start('A story', await newAgent());
+  cold.send({ type: 'abort', executionId });
+  expect(await cold.ended(executionId)).toMatchObject([{ type: 'cache_status' }, { type: 'cancelled' }]);
+  expect(provider.requests).toHaveLength(seen);
+});
+
+const image = { name: 'dot.png', mimeType: 'image/png' as const, data: 'iVBORw0KGgo=' };
+const profile = (provider: 'openai' | 'anthropic' | 'openai-codex', model = 'scripted'): Partial<StartRequest> => ({
+  profile: { provider, model, thinkingLevel: 'off', tier: 'medium' },
+});
+
+test.each<[why: string, refusal: Failure | undefined, more: Partial<StartRequest>, failed: object]>([
+  ['no key', undefined, profile('anthropic'), { kind: 'credential-missing', detail: '' }],
+  [
+    'no subscription',
+    undefined,
+    profile('openai-codex'),
+    { kind: 'credential-missing', detail: expect.stringContaining('The Codex request failed.') },
+  ],
+  ['an unknown model', undefined, profile('openai', 'none'), { kind: 'model-unavailable' }],
+  [
+    'a picture for a model without eyes',
+    undefined,
+    { ...profile('openai', 'blind'), images: [image] },
+    { kind: 'model-unavailable', detail: expect.stringContaining('does not support images') },
+  ],
+  [
+    'a refused key',
+    { status: 401, body: { error: { message: `Incorrect API key provided: ${KEY}`, code: 'invalid_api_key' } } },
+    {},
+    { kind: 'credential-rejected', detail: expect.stringContaining('Incorrect API key provided: [redacted]') },
+  ],
+  [
+    'too many requests',
+    { status: 429, headers: { 'retry-after': '3600' } },
+    {},
+    { kind: 'failed', detail: expect.stringContaining('429') },
+  ],
+])('%s ends an execution with its reason, and the conversation goes on', async (_why, refusal, more, failed) => {
+  const agent = await newAgent();
+  if (refusal) provider.script(refusal);
+  const events = await worker.run('Hello', agent, more);
+  expect(last(events)).toMatchObject({ type: 'failed', ...failed });
+
+  provider.say('Hello.');
+  const sessionFile = await conversationFile(agent);
+  expect(spoken(await worker.run('Hello again', { ...agent, sessionFile }))).toBe('Hello.');
+});
+
+test('a conversation of another name is refused and left alone', async () => {
+  const agent = await newAgent();
+  provider.say('Hello.');
+  await worker.run('Hello', agent);
+  const sessionFile = await conversationFile(agent);
+  const before = await readFile(sessionFile, 'utf8');
+  const events = await worker.run('Hello', { ...agent, sessionId: randomUUID(), sessionFile });
+  expect(events).toMatchObject([{ type: 'failed', detail: 'Saved conversation identity is invalid.' }]);
+  expect(await readFile(sessionFile, 'utf8')).toBe(before);
+});
+
+test('runs of the application itself share a conversation as long as the cache settings stay', async () => {
+  const asked: string[][] = [];
+  for (const retention of ['short', 'short', 'none'] as const) {
+    provider.say('Connection successful');
+    await worker.run('Check', undefined, { cache: { retention, warming: 'off', showNotices: false } });
+    asked.push(provider.requests.at(-1)?.messages.map(({ role }) => role) ?? []);
+  }
+  expect(asked).toEqual([
+    ['system', 'user'],
+    ['system', 'user', 'assistant', 'user'],
+    ['system', 'user'],
+  ]);
+});
+
+test('without its host a worker ends at once, and the next one knows what was said', async () => {
+  const agent = await newAgent();
+  const orphan = fork();
+  provider.script([{ text: 'Once upon a time' }, { silence: true }]);
+  orphan.start('A story', agent);
+  await orphan.heard('text');
+  orphan.process.disconnect();
+  await orphan.exited();
+
+  provider.say('there was a rose.');
+  await worker.run('Go on', { ...agent, sessionFile: await conversationFile(agent) });
+  expect(provider.requests.at(-1)?.messages).toContainEqual({ role: 'assistant', text: 'Once upon a time' });
+});
