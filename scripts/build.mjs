@@ -8,18 +8,20 @@ const manifest = (folder) => JSON.parse(readFileSync(join(root, folder, 'package
 // These load in one piece with the program, which spares a start dozens of small files.
 const bundled = ['zod', 'yaml'];
 
-async function runtime() {
+const runtime = () => replaceFolder(join(root, 'packages/pi-runtime/dist'), fillRuntime);
+
+async function fillRuntime(folder) {
   const { build } = await import('esbuild');
   await build({
     ...shared,
     entryPoints: Object.fromEntries(
-      ['index', 'models/index', 'session/index'].map((name) => [
-        name.replace('/index', ''),
-        join(root, `packages/pi-runtime/src/${name}.ts`),
+      Object.values(manifest('packages/pi-runtime').exports).map((entry) => [
+        entry.default.replace(/^\.\/dist\/|\.js$/g, ''),
+        join(root, 'packages/pi-runtime', entry['ulmira-source']),
       ]),
     ),
     chunkNames: 'parts/[name]-[hash]',
-    outdir: join(root, 'packages/pi-runtime/dist'),
+    outdir: folder,
     splitting: true,
     packages: 'external',
   });

@@ -1,6 +1,7 @@
 import { lstat, mkdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { AgentStoreError } from '../kernel/errors.js';
+import { makeFolder } from '../kernel/make-folder.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { removeTree } from '../kernel/remove-tree.js';
 
@@ -48,7 +49,7 @@ export async function agentFolderStands(directory: string): Promise<boolean> {
 /** Fails with EEXIST when something stands there already. */
 export async function makeAgentFolder(directory: string): Promise<void> {
   const agents = dirname(directory);
-  await mkdir(agents, { recursive: true, mode: 0o700 });
+  await makeFolder(agents);
   if (!(await lstat(agents)).isDirectory()) {
     throw new AgentStoreError('AGENT_INVALID', 'Agent root cannot be a symbolic link.');
   }

@@ -1,6 +1,11 @@
+import { rm } from 'node:fs/promises';
+import { atomicFile } from '../kernel/atomic-file.js';
 import { JsonStore, type JsonStoreOptions, StoredFileError } from '../kernel/json-store.js';
 import { managedPath } from '../kernel/managed-path.js';
+import { readRegularFile } from '../kernel/regular-file.js';
 import { explainRefusedFile } from '../kernel/text-file.js';
+
+type Folder = { readonly directory: string };
 
 /** One JSON file that each agent has among its own. Change it only in a task of `AgentStore.access`. */
 export class AgentJson<Value> {
@@ -11,26 +16,30 @@ export class AgentJson<Value> {
     private readonly options: Omit<JsonStoreOptions<Value>, 'path'>,
   ) {}
 
-  path({ directory }: { readonly directory: string }): Promise<string> {
+  path({ directory }: Folder): Promise<string> {
     return managedPath(directory, this.relative, true);
   }
 
+  /** Gives the function that puts the file back as it is now, byte for byte. */
+  async keep(agent: Folder): Promise<() => Promise<void>> {
+    const path = await this.path(agent);
+    const file = await readRegularFile(path, this.options.maxBytes ?? Number.POSITIVE_INFINITY);
+    return () => (file ? atomicFile(path, file.bytes) : rm(path, { force: true }));
+  }
+
   /** The saved value, shared and frozen. */
-  async read(agent: { readonly directory: string }): Promise<Value> {
+  async read(agent: Folder): Promise<Value> {
     const store = await this.#storeOf(agent);
     return store.read().catch(explain);
   }
 
   /** Saves what `change` makes of the value; see `JsonStore.revise`. */
-  async revise(
-    agent: { readonly directory: string },
-    change: (current: Value) => Value | Promise<Value>,
-  ): Promise<Value> {
+  async revise(agent: Folder, change: (current: Value) => Value | Promise<Value>): Promise<Value> {
     const store = await this.#storeOf(agent);
     return store.revise(change).catch(explain);
   }
 
-  async #storeOf(agent: { readonly directory: string }): Promise<JsonStore<Value>> {
+  async #storeOf(agent: Folder): Promise<JsonStore<Value>> {
     const path = await this.path(agent);
     const store = this.#stores.get(path) ?? new JsonStore({ ...this.options, path });
     this.#stores.set(path, store);

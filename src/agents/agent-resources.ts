@@ -92,6 +92,7 @@ export class AgentResources {
       const built = builtinFor(agent);
       if (built) return [agent, [...built]] as const;
       const files = await listResourceFiles(agent.directory);
+      // Whatever is on another page is not read: everybody waits for this.
       const isShown = (index: number) => index >= offset && index < offset + ENTRIES;
       const texts = files.map(
         async ({ path, file }, index) => [path, isShown(index) ? await textFile(file) : ''] as const,

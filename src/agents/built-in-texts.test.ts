@@ -4,9 +4,6 @@ import { parse } from 'yaml';
 import type { z } from 'zod';
 import { SYSTEM_AGENT_IDS } from '../contracts/agent.js';
 import { AgentCreateSchema } from '../contracts/agent-changes.js';
-import { AgentListSchema } from '../contracts/agent-list.js';
-import { AgentStateInputSchema } from '../contracts/agent-state.js';
-import { CacheStatusInputSchema } from '../contracts/cache.js';
 import { groupsOf, type OperationId, operationIds } from '../contracts/catalogue.js';
 import { EvaluationPlanSchema } from '../contracts/evaluation.js';
 import { families } from '../contracts/families.js';
@@ -14,7 +11,6 @@ import { MAX_JSON_BYTES } from '../contracts/limits.js';
 import { OntologySchemaInputSchema, OntologyTraverseInputSchema } from '../contracts/ontology.js';
 import type { Operation } from '../contracts/operation.js';
 import { ResourceWriteSchema, UploadBeginSchema } from '../contracts/resources.js';
-import { HandoffRequestSchema, RouteRequestSchema } from '../contracts/routing.js';
 import { builtinResources, guides } from './built-in-texts.js';
 
 const resources = SYSTEM_AGENT_IDS.flatMap((agentId) =>
@@ -33,16 +29,6 @@ test('agents are told only of operations that exist', () => {
 
 /** Of operations whose family is not described yet: their input, as far as there is one. */
 const awaited: { readonly [Id in OperationId]?: z.ZodType | null } = {
-  'agents.list': AgentListSchema,
-  'agents.inspect': null,
-  'agents.state': AgentStateInputSchema,
-  'agents.route': RouteRequestSchema,
-  'agents.specialists': null,
-  'agents.handoff': HandoffRequestSchema,
-  'provider.status': null,
-  'provider.cache': CacheStatusInputSchema,
-  'guides.list': null,
-  'guides.read': null,
   'output.groups': null,
   'output.list': null,
   'output.read': null,

@@ -5,12 +5,14 @@ import { desktop } from './desktop.js';
 import { discovery } from './discovery.js';
 import { execution } from './execution-operations.js';
 import { guides } from './guides.js';
+import { memory } from './memory.js';
 import type { Family } from './operation.js';
 import { organization } from './organization.js';
 import { promptCache, provider } from './provider-operations.js';
 import { resources } from './resources.js';
 import { routing } from './routing.js';
 import { piRuntime } from './runtime-update.js';
+import { sessions } from './sessions.js';
 import { settings } from './settings.js';
 import { app } from './status.js';
 
@@ -23,6 +25,8 @@ export const families = [
   agents,
   organization,
   resources,
+  sessions,
+  memory,
   codexAuth,
   promptCache,
   provider,

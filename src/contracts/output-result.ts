@@ -2,6 +2,9 @@ import { z } from 'zod';
 import { ConnectionBindingsSchema } from './connection-bindings.js';
 import { text } from './text.js';
 
+/** Relative to the shared output folder. */
+export const OutputPathSchema = text(1, 1_024);
+
 /** Who published an output, and the accounts whose data went into it. */
 export const OutputAttributionSchema = z.strictObject({
   connectionSources: ConnectionBindingsSchema.optional(),

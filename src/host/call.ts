@@ -1,4 +1,3 @@
-import type { AgentRecordSchema } from '../contracts/agent.js';
 import type { ConnectionBindingsSchema } from '../contracts/connection-bindings.js';
 
 /** The run from which an agent asks. A request without it is the user's own. */
@@ -6,12 +5,10 @@ export interface AgentRequestContext {
   readonly agentId: string;
   readonly executionId: string;
   /** Its workspace folder and its output folder, fixed at the start of the run. */
-  readonly workspace: string;
-  readonly root: string;
+  readonly workspace: string | undefined;
+  readonly root: string | undefined;
   /** The accounts whose data the run has seen so far. */
   readonly connectionSources: ConnectionBindingsSchema;
-  /** For "agents.specialists" only: those that the request may see. */
-  readonly specialistAgents?: readonly AgentRecordSchema[];
 }
 
 /** What the host knows of a request beside its input. */

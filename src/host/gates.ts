@@ -43,6 +43,16 @@ export const workspaceStays =
     }
   };
 
+/** No agent shows, hides or locks the windows. */
+export const desktopIsTheUsers =
+  (desktop: object | undefined): Gate =>
+  ({ operation, call }) => {
+    if (operation.startsWith('desktop.') && (!desktop || call.agent)) {
+      const detail = 'Desktop operations require a direct user request in the desktop owner.';
+      throw new Refusal('INVALID_REQUEST', detail);
+    }
+  };
+
 export const vopraIsThere =
   (vopra: VopraAdapter | undefined): Gate =>
   ({ operation }) => {

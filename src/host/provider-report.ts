@@ -1,4 +1,4 @@
-import { PI_PACKAGE } from '@ulmira/pi-runtime';
+import { PI_PACKAGE } from '@ulmira/pi-runtime/version';
 import { modelTiers, providerName, tierPurpose } from '../contracts/provider.js';
 import type { providerStatus } from '../contracts/provider-status.js';
 import type { ProviderServices } from './providers.js';

@@ -11,11 +11,18 @@ export class PartNotClosed extends CodedError<'hung' | 'failed'> {}
 /** Who opens something registers its closing in the same expression; the last opened is closed first. */
 export class Disposal {
   readonly #parts: OpenPart[] = [];
+  readonly #front: OpenPart[] = [];
   #closing: Promise<PartNotClosed[]> | undefined;
 
   /** Gives the part back: `const server = parts.own('endpoint', await listen(), (server) => server.close())`. */
   own<Part>(name: string, part: Part, close: (part: Part) => unknown): Part {
     this.#parts.push({ name, close: () => close(part) });
+    return part;
+  }
+
+  /** The same for what the user sees. It closes before everything else, whenever it was opened. */
+  ownFront<Part>(name: string, part: Part, close: (part: Part) => unknown): Part {
+    this.#front.push({ name, close: () => close(part) });
     return part;
   }
 
@@ -30,7 +37,8 @@ export class Disposal {
 
   async #closeAll(limitMs: number): Promise<PartNotClosed[]> {
     const left: PartNotClosed[] = [];
-    for (let part = this.#parts.pop(); part; part = this.#parts.pop()) {
+    const next = () => this.#front.pop() ?? this.#parts.pop();
+    for (let part = next(); part; part = next()) {
       const failure = await closeWithin(part, limitMs);
       if (failure) left.push(failure);
     }

@@ -1,9 +1,9 @@
 import { isUtf8 } from 'node:buffer';
-import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { z } from 'zod';
 import { atomicFile, sweepStaged } from './atomic-file.js';
 import { CodedError } from './errors.js';
+import { makeFolder } from './make-folder.js';
 import { mapsAsObjects } from './records.js';
 import { fileStamp, readRegularFile } from './regular-file.js';
 import { SerialQueue } from './serial-queue.js';
@@ -86,7 +86,7 @@ export class JsonStore<Value> {
     const { path, maxBytes = MAX_BYTES, indent, finalNewline, durable } = this.options;
     const bytes = Buffer.from(JSON.stringify(freeze(value), mapsAsObjects, indent) + (finalNewline ? '\n' : ''));
     if (bytes.length > maxBytes) throw new CodedError('too-large', `${path} would pass ${maxBytes} bytes.`);
-    await mkdir(dirname(path), { recursive: true, mode: 0o700 });
+    await makeFolder(dirname(path));
     await atomicFile(path, bytes, { named: true, durable });
     const stamp = await fileStamp(path);
     this.#known = stamp === undefined ? undefined : { stamp, value };

@@ -1,8 +1,9 @@
-import { lstat, mkdir } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
 import { isAbsolute, join, resolve } from 'node:path';
 import { Refusal } from '../contracts/operation.js';
 import { canonicalPath, isInside } from './canonical-path.js';
 import { failedWith, isMissing } from './errors.js';
+import { makeFolder } from './make-folder.js';
 
 export interface OutputLocation {
   dataDirectory: string;
@@ -36,7 +37,7 @@ export async function outputRoot(
   if (isInside(root, data) || kept.some((folder) => isInside(folder, root))) throw pathRefusal();
   for (const folder of [base, root]) if (!(await isFolderOrMissing(folder))) throw pathRefusal();
 
-  if (create) await mkdir(root, { recursive: true, mode: 0o700 });
+  if (create) await makeFolder(root);
   return root;
 }
 

@@ -60,3 +60,15 @@ test('a failure detail is one short line without any part of a credential', () =
   const detail = redactDetail(`${'x'.repeat(230)}credential-one`, ['credential', 'credential-one']);
   expect(detail).toBe(`${'x'.repeat(230)}[redacted]`);
 });
+
+test('what is cut off is not cleaned, and the rest is the same as without a cut', () => {
+  const messages = Array.from({ length: 40 }, (_, i) => ({
+    role: 'user',
+    text: `"${i}"`,
+    more: { raw: '{"a":[1,"b"]}' },
+  }));
+  const whole = safeEvidence(messages).data;
+  for (const limit of [0, 1, 100, 1_234, whole.length - 1, whole.length]) {
+    expect(safeEvidence(messages, [], limit)).toEqual({ data: whole.slice(0, limit), truncated: limit < whole.length });
+  }
+});

@@ -41,7 +41,7 @@ export interface Evidence {
  * `limit` characters.
  */
 export function safeEvidence(value: unknown, secrets: Iterable<string> = [], limit = 128_000): Evidence {
-  const safe = sanitize(value, hider(secrets, REDACTED), 0);
+  const safe = sanitize(value, { hide: hider(secrets, REDACTED), left: limit }, 0);
   const text = typeof safe === 'string' ? safe : (JSON.stringify(safe) ?? 'null');
   return { data: cutText(text, { units: limit }), truncated: text.length > limit };
 }
@@ -64,10 +64,17 @@ export const redactCredential = (text: string, credential = ''): string =>
 /** Hides every known secret in a text. */
 type Hide = (text: string) => string;
 
-function sanitize(value: unknown, hide: Hide, depth: number): unknown {
+interface Cleaning {
+  readonly hide: Hide;
+  /** Characters until the cut. What comes behind it is never seen, so a long conversation costs no more than its head. */
+  left: number;
+}
+
+function sanitize(value: unknown, cleaning: Cleaning, depth: number): unknown {
+  if (cleaning.left < 0) return null;
   if (depth > MAX_DEPTH) return '[REDACTED: nested evidence]';
-  if (typeof value === 'string') return sanitizeText(value, hide, depth);
-  if (Array.isArray(value)) return value.map((part) => sanitize(part, hide, depth + 1));
+  if (typeof value === 'string') return sanitizeText(value, cleaning, depth);
+  if (Array.isArray(value)) return value.map((part) => sanitize(part, cleaning, depth + 1));
   if (typeof value !== 'object' || value === null) return value;
   if (ArrayBuffer.isView(value)) return OMITTED;
   if ('type' in value && privateThought.has(String(value.type))) return { type: value.type, omitted: true };
@@ -75,7 +82,7 @@ function sanitize(value: unknown, hide: Hide, depth: number): unknown {
   return Object.fromEntries(
     Object.entries(value).map(([key, part]) => {
       if (credentialKey.test(key)) return [key, REDACTED];
-      return [key, picture && key === 'data' ? OMITTED : sanitize(part, hide, depth + 1)];
+      return [key, picture && key === 'data' ? OMITTED : sanitize(part, cleaning, depth + 1)];
     }),
   );
 }
@@ -83,21 +90,24 @@ function sanitize(value: unknown, hide: Hide, depth: number): unknown {
 const isImageType = (part: unknown): boolean => typeof part === 'string' && /^image\/[\w.+-]+$/.test(part);
 
 /** Text that is JSON is cleaned as the value that it stands for; its keys say more than any pattern. */
-function sanitizeText(text: string, hide: Hide, depth: number): string {
+function sanitizeText(text: string, cleaning: Cleaning, depth: number): string {
   if (/^\s*["'[{]/.test(text)) {
     let parsed: unknown;
     try {
       parsed = JSON.parse(text);
     } catch {
-      return scrub(text, hide);
+      return scrub(text, cleaning);
     }
-    return JSON.stringify(sanitize(parsed, hide, depth + 1));
+    return JSON.stringify(sanitize(parsed, cleaning, depth + 1));
   }
-  return scrub(text, hide);
+  return scrub(text, cleaning);
 }
 
-const scrub = (text: string, hide: Hide): string =>
-  shapes.reduce((clean, [shape, safe]) => clean.replace(shape, safe), hide(text));
+function scrub(text: string, cleaning: Cleaning): string {
+  const clean = shapes.reduce((rest, [shape, safe]) => rest.replace(shape, safe), cleaning.hide(text));
+  cleaning.left -= clean.length;
+  return clean;
+}
 
 /**
  * Looks for all secrets in one pass, which is many times faster than one after the other. Short ones are words like any

@@ -32,11 +32,11 @@ export const readRegularFile = (path: string, maxBytes: number): Promise<Regular
     return { bytes: await handle.readFile(), stamp: stampOf(stats) };
   });
 
-/** The first bytes of a file, or all of a shorter one; undefined when there is none. */
-export const readBeginning = (path: string, bytes: number): Promise<Buffer | undefined> =>
+/** The same with only the first `count` bytes of a longer file. */
+export const readBeginning = (path: string, count: number): Promise<RegularFile | undefined> =>
   openRegularFile(path, async (handle) => {
-    const { buffer, bytesRead } = await handle.read(Buffer.alloc(bytes), 0, bytes, 0);
-    return buffer.subarray(0, bytesRead);
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(count), 0, count, 0);
+    return { bytes: buffer.subarray(0, bytesRead), stamp: stampOf(await handle.stat({ bigint: true })) };
   });
 
 async function openRegularFile<Result>(

@@ -1,6 +1,5 @@
 import { isCodemodeEnabled } from '../contracts/agent-configuration.js';
 import type { AgentContext } from '../contracts/agent-context.js';
-import type { ModelProfileSchema } from '../contracts/provider.js';
 import { sha256 } from './json.js';
 
 type Tools = Pick<AgentContext, 'coding' | 'codemode'>;
@@ -12,7 +11,7 @@ export const sessionCompatibilityKey = (context: Tools): string =>
 /** The key of conversations from before, when consent and model were part of it. */
 export function legacySessionCompatibilityKey(
   context: Tools & Pick<AgentContext, 'connectionConsent'>,
-  { provider, model }: Pick<ModelProfileSchema, 'provider' | 'model'>,
+  { provider, model }: { readonly provider: string; readonly model: string },
 ): string {
   const { codemode, connectionConsent: consent } = context;
   const coding = context.coding ?? null;

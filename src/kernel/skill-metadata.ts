@@ -1,4 +1,4 @@
-import { parseFrontmatter } from '@ulmira/pi-runtime';
+import { parseFrontmatter } from '@ulmira/pi-runtime/frontmatter';
 
 export interface SkillMetadata {
   readonly name: string;

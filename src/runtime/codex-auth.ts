@@ -1,4 +1,5 @@
-import { CODEX_SERVICE, type CodexService, DeredUrezuvo, readStoredCredential } from '@ulmira/pi-runtime';
+import { CODEX_SERVICE, type CodexService, readStoredCredential } from '@ulmira/pi-runtime/credentials';
+import type { DeredUrezuvo } from '@ulmira/pi-runtime/models';
 import type {
   CodexAuthStatusSchema,
   CodexCancelSchema,
@@ -8,6 +9,7 @@ import type {
 } from '../contracts/codex-auth.js';
 import { Refusal } from '../contracts/operation.js';
 import { CODEX, CodexLogin, SIGNED_IN } from './codex-login.js';
+import { createModels } from './create-models.js';
 import type { ProviderCredential } from './provider-credentials.js';
 
 const LOGIN_MS = 600_000;
@@ -115,7 +117,7 @@ export class CodexAuth {
   /** Created at the first use; when that fails, the next use tries again. */
   #runtime(): Promise<DeredUrezuvo> {
     const { authPath, modelsPath, service: codexService = CODEX_SERVICE } = this.options;
-    this.#models ??= DeredUrezuvo.create({ authPath, modelsPath, codexService }).catch((error) => {
+    this.#models ??= createModels({ authPath, modelsPath, codexService }).catch((error) => {
       this.#models = undefined;
       throw error;
     });

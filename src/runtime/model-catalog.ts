@@ -1,10 +1,11 @@
-import { DeredUrezuvo, type DeredUrezuvoOptions } from '@ulmira/pi-runtime';
+import type { DeredUrezuvo, DeredUrezuvoOptions } from '@ulmira/pi-runtime/models';
 import { ModelDestinationSchema } from '../contracts/consent.js';
 import type { ModelListSchema } from '../contracts/model-list.js';
 import { Refusal } from '../contracts/operation.js';
 import { type ProviderIdSchema, supportedProviders } from '../contracts/provider.js';
 import type { ModelPageSchema } from '../contracts/provider-status.js';
 import { CursorTable, listPage } from '../kernel/pages.js';
+import { createModels } from './create-models.js';
 import { type CredentialEnvironment, credentialValue } from './provider-credentials.js';
 
 const DEFAULT_PAGE = 20;
@@ -62,7 +63,7 @@ export class ModelCatalog {
   async destination(provider: string, model: string): Promise<ModelDestinationSchema | null> {
     const signal = AbortSignal.timeout(LIMIT_MS);
     try {
-      const runtime = await DeredUrezuvo.create({ ...this.files, signal });
+      const runtime = await createModels({ ...this.files, signal });
       runtime.setRuntimeApiKey(provider, credentialValue(provider, this.credentials));
       return await resolveModelDestination(runtime, provider, model, signal);
     } catch (error) {
@@ -83,7 +84,7 @@ export class ModelCatalog {
 
 async function readModels(files: ModelFiles): Promise<Snapshot> {
   try {
-    const runtime = await DeredUrezuvo.create({ ...files, signal: AbortSignal.timeout(LIMIT_MS) });
+    const runtime = await createModels({ ...files, signal: AbortSignal.timeout(LIMIT_MS) });
     return new Map(
       supportedProviders.map(({ provider }) => [
         provider,

@@ -18,4 +18,9 @@ export class Conversation {
     this.manager = manager;
     return manager;
   }
+
+  /** What could not be written is in memory only: the next execution reads the file anew. */
+  forget(): void {
+    this.manager = undefined;
+  }
 }

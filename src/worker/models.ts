@@ -18,8 +18,12 @@ export class Models {
 
   async runtime(): Promise<DeredUrezuvo> {
     const { authPath, modelsPath, modelsStorePath } = this.environment;
-    const signal = AbortSignal.timeout(LIMIT_MS);
-    this.loaded ??= await DeredUrezuvo.create({ authPath, modelsPath, modelsStorePath, signal });
+    this.loaded ??= await DeredUrezuvo.create({
+      authPath,
+      modelsPath,
+      modelsStorePath,
+      signal: AbortSignal.timeout(LIMIT_MS),
+    });
     return this.loaded;
   }
 

@@ -51,9 +51,9 @@ export const toolActivityOutcome = (result: unknown, isError: boolean): 'succeed
 export function toolActivityResult(activity: ToolActivity, result: unknown, isError: boolean): string {
   if (toolActivityOutcome(result, isError) === 'succeeded') return activity.succeeded;
   const error = fields(fields(fields(result).details).error);
+  const { timeoutSeconds: seconds } = error;
   const code = identifier(error.code);
-  const seconds = Number(error.timeoutSeconds);
-  if (code === 'BASH_TIMEOUT' && seconds > 0 && seconds <= LONGEST_COMMAND) {
+  if (code === 'BASH_TIMEOUT' && typeof seconds === 'number' && seconds > 0 && seconds <= LONGEST_COMMAND) {
     return `Command timed out after ${seconds} seconds and was stopped`;
   }
   return code ? `${activity.failed} (${code})` : activity.failed;

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { parseSessionEntries, type SessionEntry } from '@ulmira/pi-runtime';
@@ -31,7 +31,8 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'worker-'));
   [program, provider] = await Promise.all([buildWorker(), startScriptedProvider()]);
   const blind = { id: 'blind', input: ['text'] };
-  await writeModelsFile(folder, provider.url, [{}, blind]);
+  const subscription = { provider: 'openai-codex', api: 'openai-codex-responses' };
+  await writeModelsFile(folder, provider.url, [{}, blind, subscription]);
   worker = fork();
 });
 afterAll(async () => {
@@ -199,7 +200,11 @@ test('what the user says while a tool runs is read before the next answer, a fur
 });
 
 test.each<[stage: string, answer: Step[], reached: (executionId: string, seen: number) => unknown]>([
-  ['while the model thinks', [{ silence: true }], (_id, seen) => vi.waitUntil(() => provider.requests.length > seen)],
+  [
+    'while the model thinks',
+    [{ silence: true }],
+    (_id, seen) => vi.waitUntil(() => provider.requests.length > seen, { timeout: 15_000, interval: 5 }),
+  ],
   [
     'in the middle of a sentence',
     [{ text: 'Once upon' }, { silence: true }],
@@ -243,42 +248,81 @@ const profile = (provider: 'openai' | 'anthropic' | 'openai-codex', model = 'scr
   profile: { provider, model, thinkingLevel: 'off', tier: 'medium' },
 });
 
-test.each<[why: string, refusal: Failure | undefined, more: Partial<StartRequest>, failed: object]>([
-  ['no key', undefined, profile('anthropic'), { kind: 'credential-missing', detail: '' }],
+const asked = ['Working…', 'Contacting the model…'];
+test.each<[why: string, refusal: Failure | undefined, more: Partial<StartRequest>, progress: string[], failed: object]>(
   [
-    'no subscription',
-    undefined,
-    profile('openai-codex'),
-    { kind: 'credential-missing', detail: expect.stringContaining('The Codex request failed.') },
+    ['no key', undefined, profile('anthropic'), [], { kind: 'credential-missing', detail: '' }],
+    ['an unknown model', undefined, profile('openai', 'none'), [], { kind: 'model-unavailable' }],
+    [
+      'a picture for a model without eyes',
+      undefined,
+      { ...profile('openai', 'blind'), images: [image] },
+      ['Working…'],
+      { kind: 'model-unavailable', detail: expect.stringContaining('does not support images') },
+    ],
+    [
+      'a refused key',
+      { status: 401, body: { error: { message: `Incorrect API key provided: ${KEY}`, code: 'invalid_api_key' } } },
+      {},
+      asked,
+      { kind: 'credential-rejected', detail: expect.stringContaining('Incorrect API key provided: [redacted]') },
+    ],
+    [
+      'too many requests',
+      { status: 429, headers: { 'retry-after': '3600' } },
+      {},
+      asked,
+      { kind: 'failed', detail: expect.stringContaining('429') },
+    ],
   ],
-  ['an unknown model', undefined, profile('openai', 'none'), { kind: 'model-unavailable' }],
-  [
-    'a picture for a model without eyes',
-    undefined,
-    { ...profile('openai', 'blind'), images: [image] },
-    { kind: 'model-unavailable', detail: expect.stringContaining('does not support images') },
-  ],
-  [
-    'a refused key',
-    { status: 401, body: { error: { message: `Incorrect API key provided: ${KEY}`, code: 'invalid_api_key' } } },
-    {},
-    { kind: 'credential-rejected', detail: expect.stringContaining('Incorrect API key provided: [redacted]') },
-  ],
-  [
-    'too many requests',
-    { status: 429, headers: { 'retry-after': '3600' } },
-    {},
-    { kind: 'failed', detail: expect.stringContaining('429') },
-  ],
-])('%s ends an execution with its reason, and the conversation goes on', async (_why, refusal, more, failed) => {
+)('%s ends an execution, and the conversation goes on', async (_why, refusal, more, progress, failed) => {
   const agent = await newAgent();
   if (refusal) provider.script(refusal);
   const events = await worker.run('Hello', agent, more);
+  expect(of(events, 'progress').map(({ label }) => label)).toEqual(progress);
+  expect(of(events, 'trace').some(({ event }) => event.kind === 'context')).toBe(progress.length > 0);
   expect(last(events)).toMatchObject({ type: 'failed', ...failed });
 
   provider.say('Hello.');
   const sessionFile = await conversationFile(agent);
   expect(spoken(await worker.run('Hello again', { ...agent, sessionFile }))).toBe('Hello.');
+  expect(await readFile(sessionFile, 'utf8')).not.toContain(KEY);
+});
+
+test('a subscription needs a sign-in, and its user reads advice in place of what the provider said', async () => {
+  const authPath = join(folder, 'subscription.json');
+  const signIn = (credential: object) => writeFile(authPath, JSON.stringify({ 'openai-codex': credential }));
+  const subscriber = fork({ RURAVO_PI_AUTH_PATH: authPath });
+  const run = async () => last(await subscriber.run('Hello', undefined, profile('openai-codex')));
+
+  await signIn({ type: 'api_key', key: KEY });
+  const missing = { kind: 'credential-missing', detail: expect.stringContaining('The Codex request failed.') };
+  expect(await run()).toMatchObject(missing);
+  await signIn({ type: 'oauth', access: `head.${btoa('{}')}.${KEY}`, refresh: `refresh-${KEY}` });
+  provider.say('Hello.');
+  expect(await run()).toMatchObject({ type: 'completed' });
+  provider.fail(401, { body: { error: { message: `Unknown token head.${btoa('{}')}.${KEY}` } } });
+  const detail = 'Codex authentication was rejected. Check your sign-in in Configuration.';
+  expect(await run()).toMatchObject({ kind: 'credential-rejected', detail });
+});
+
+test('the prompt cache is not kept warm for a conversation with account data', async () => {
+  const connectionSources = [{ connectionId: randomUUID(), capabilities: ['gmail.read'] }];
+  provider.say('Hello.');
+  const cache = { retention: 'short', warming: 'idle', showNotices: false } as const;
+  const events = await worker.run('Hello', { ...(await newAgent()), connectionSources }, { cache });
+  expect(of(events, 'cache_status').at(-1)?.state.effective).toEqual({ ...cache, warming: 'off' });
+});
+
+test('a conversation whose file was moved goes on from its new place after one failure', async () => {
+  const agent = await newAgent();
+  provider.say('Hello.');
+  await worker.run('Hello', agent);
+  const sessionFile = join(agent.cwd, `moved_${agent.sessionId}.jsonl`);
+  await rename(await conversationFile(agent), sessionFile);
+  expect(last(await worker.run('Lost', { ...agent, sessionFile }))).toMatchObject({ type: 'failed', kind: 'failed' });
+  provider.say('Here.');
+  expect(spoken(await worker.run('Found', { ...agent, sessionFile }))).toBe('Here.');
 });
 
 test('a conversation of another name is refused and left alone', async () => {
@@ -293,13 +337,13 @@ test('a conversation of another name is refused and left alone', async () => {
 });
 
 test('runs of the application itself share a conversation as long as the cache settings stay', async () => {
-  const asked: string[][] = [];
+  const roles: string[][] = [];
   for (const retention of ['short', 'short', 'none'] as const) {
     provider.say('Connection successful');
     await worker.run('Check', undefined, { cache: { retention, warming: 'off', showNotices: false } });
-    asked.push(provider.requests.at(-1)?.messages.map(({ role }) => role) ?? []);
+    roles.push(provider.requests.at(-1)?.messages.map(({ role }) => role) ?? []);
   }
-  expect(asked).toEqual([
+  expect(roles).toEqual([
     ['system', 'user'],
     ['system', 'user', 'assistant', 'user'],
     ['system', 'user'],

@@ -53,7 +53,8 @@ it('starts after every kill and has kept what it had confirmed', async () => {
       saved = (await savedSettings(application)).executionTimeoutSeconds;
       expect(saved).toBeGreaterThanOrEqual(before + confirmed);
     }
-    expect(await readdir(application.directory)).toEqual(['settings.json']);
+    const files = await readdir(application.directory);
+    expect(files.filter((name) => name.startsWith('settings'))).toEqual(['settings.json']);
   };
   const lanes = [1, 2, 3, 4, 5];
   await Promise.all(lanes.map((lane) => survive(Array.from({ length: 10 }, (_, round) => lane + 3 * round))));

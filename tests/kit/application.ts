@@ -50,6 +50,7 @@ export async function startApplication(environment: Record<string, string> = {})
 export class Application {
   #process: ChildProcess | undefined;
   #ended: Promise<number | null> = Promise.resolve(null);
+  #removed = false;
   /** All that it has written to standard output and standard error since the last start. */
   output = '';
 
@@ -75,6 +76,7 @@ export class Application {
 
   /** Resolves when it answers requests, and fails with what it wrote when it ends instead. */
   async start(): Promise<void> {
+    if (this.#removed) throw new Error('The test that owned this application has ended.');
     await buildOnce();
     const started = spawn(program('ulmira'), { env: this.variables, stdio: ['ignore', 'pipe', 'pipe'] });
     this.#process = started;
@@ -126,6 +128,7 @@ export class Application {
   }
 
   async remove(): Promise<void> {
+    this.#removed = true;
     await this.kill();
     await rm(this.socket, { force: true });
     await rm(this.directory, { recursive: true, force: true });

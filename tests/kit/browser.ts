@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { build } from 'vite';
-import { afterAll, onTestFinished } from 'vitest';
+import { afterAll, beforeAll, onTestFinished } from 'vitest';
+import { pageBridge } from '../../src/contracts/page-bridge.js';
 import { FakeHost } from '../../src/page/shared/fake-bridge.js';
 import { findBrowser } from '../../src/platform/browser-program.js';
 import { PageFiles } from '../../src/platform/page-files.js';
@@ -11,20 +12,13 @@ import { buildBridge, scriptText } from '../../src/platform/page-scripts.js';
 
 const origin = 'https://ulmira.invalid';
 const channel = 'ruravo:host';
-const members = {
-  name: 'ruravo',
-  requests: ['invoke', 'pickPaths', 'chooseAgentBundle', 'desktopReady'],
-  events: ['onExecutionEvent', 'onAgentStateChanged', 'onSettingsChanged', 'onDesktopNavigate'],
-} as const;
 
-export interface Look {
+interface Options {
+  host?: FakeHost;
   size?: { width: number; height: number };
   theme?: 'light' | 'dark';
+  /** The language of the computer. */
   locale?: 'en' | 'zh-TW';
-}
-
-interface Options extends Look {
-  host?: FakeHost;
   /** What makes it another window than the main one. */
   hash?: string;
 }
@@ -55,6 +49,7 @@ export async function openPage(options: Options = {}): Promise<Page> {
   });
 
   const page = await context.newPage();
+  page.setDefaultTimeout(10_000); // sooner than the test's own limit, and it names what was missing
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(String(error)));
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
@@ -76,8 +71,8 @@ export async function openPage(options: Options = {}): Promise<Page> {
     );
     await tell(answer);
   });
-  await page.addInitScript(scriptText(buildBridge, channel, members));
-  const subscriptions = members.events.map((event) =>
+  await page.addInitScript(scriptText(buildBridge, channel, pageBridge));
+  const subscriptions = pageBridge.events.map((event) =>
     host.object[event]((payload: unknown) => void tell({ event, payload })),
   );
 
@@ -90,7 +85,7 @@ export async function openPage(options: Options = {}): Promise<Page> {
   return page;
 }
 
-const sizes = [
+const mainSizes = [
   { width: 1180, height: 820 },
   { width: 560, height: 560 },
   { width: 1920, height: 1080 },
@@ -100,23 +95,26 @@ const sizes = [
  * Saves what the page shows now in every size, theme and language, into the folder that ULMIRA_PICTURES names. Without
  * that variable it does nothing, so that tests can call it at every state worth a look.
  */
-export async function photograph(page: Page, host: FakeHost, name: string): Promise<void> {
+export async function photograph(page: Page, host: FakeHost, name: string, sizes = mainSizes): Promise<void> {
   const folder = process.env.ULMIRA_PICTURES;
   if (!folder) return;
-  const { uiLanguage } = host.settings;
   const size = page.viewportSize();
+  const speak = async (uiLanguage: 'en' | 'zh-TW') => {
+    host.send('onSettingsChanged', { ...host.settings, uiLanguage });
+    await page.locator(`html[lang=${uiLanguage}]`).waitFor();
+  };
+  const before = await page.locator('html').getAttribute('lang');
   for (const language of ['en', 'zh-TW'] as const) {
-    host.send('onSettingsChanged', { ...host.settings, uiLanguage: language });
-    await page.locator(`html[lang=${language}]`).waitFor();
+    await speak(language);
     for (const colorScheme of ['light', 'dark'] as const) {
       await page.emulateMedia({ colorScheme });
       for (const each of sizes) {
         await page.setViewportSize(each);
-        await page.screenshot({ path: join(folder, `${name}-${language}-${colorScheme}-${each.width}.png`) });
+        await page.screenshot({ path: join(folder, `${name}-${each.width}-${colorScheme}-${language}.png`) });
       }
     }
   }
-  host.send('onSettingsChanged', { ...host.settings, uiLanguage });
+  await speak(before === 'zh-TW' ? 'zh-TW' : 'en');
   await page.emulateMedia({ colorScheme: null });
   if (size) await page.setViewportSize(size);
 }
@@ -124,7 +122,10 @@ export async function photograph(page: Page, host: FakeHost, name: string): Prom
 let browser: Promise<Browser> | undefined;
 
 function openBrowser(): Promise<Browser> {
-  const args = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
+  const args = [
+    '--blink-settings=allowScriptsToCloseWindows=true', // as the windows of the application can
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
   browser ??= findBrowser().then((executablePath) => chromium.launch({ executablePath, args }));
   return browser;
 }
@@ -132,18 +133,23 @@ function openBrowser(): Promise<Browser> {
 let built: Promise<PageFiles> | undefined;
 let scratch: string | undefined;
 
-/** A run of all tests has built the page already. Alone, a test file builds the sources at hand for itself. */
+/**
+ * A run of all tests has built the page already. Alone, a test file builds the sources at hand for itself, with React's
+ * own warnings, which are errors here.
+ */
 function buildPage(): Promise<PageFiles> {
   built ??= (async () => {
     const root = resolve(import.meta.dirname, '../..');
     if (process.env.ULMIRA_PREPARED) return new PageFiles(join(root, 'dist/page'));
     scratch = await mkdtemp(join(tmpdir(), 'ulmira-page-'));
-    await build({ configFile: join(root, 'src/page/vite.config.ts'), logLevel: 'warn', build: { outDir: scratch } });
+    await build({ configFile: join(root, 'src/page/vite.config.ts'), logLevel: 'error', build: { outDir: scratch } });
     return new PageFiles(scratch);
   })();
   return built;
 }
 
+// Registered for the test file that imports this one: its first test does not pay for both.
+beforeAll(() => Promise.all([openBrowser(), buildPage()]));
 afterAll(async () => {
   await (await browser)?.close();
   if (scratch) await rm(scratch, { recursive: true, force: true });

@@ -1,24 +1,33 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { AgentStore } from '../agent-store.js';
+import { DECISIONS, DECISIONS_FILE } from '../assistant-files.js';
 import { AgentMemory } from './agent-memory.js';
 
 const agentId = 'dar-idovad';
 let root: string;
-let memory: AgentMemory;
+let agents: AgentStore;
 let directory: string;
-beforeEach(async () => {
+beforeAll(async () => {
   root = await mkdtemp(join(tmpdir(), 'memory-'));
-  const agents = new AgentStore(() => root);
+  agents = new AgentStore(() => root);
   await agents.bootstrap();
   ({ directory } = await agents.get(agentId));
+});
+afterAll(() => rm(root, { recursive: true }));
+
+let memory: AgentMemory;
+beforeEach(async () => {
+  await rm(fileOf(), { force: true });
+  await rm(decisions(), { force: true });
+  await writeFile(decisions(), DECISIONS);
   memory = new AgentMemory(agents);
 });
-afterEach(() => rm(root, { recursive: true }));
 
 const fileOf = () => join(directory, '.ruravo', 'memory.json');
+const decisions = () => join(directory, DECISIONS_FILE);
 const read = (offset = 0, expectedRevision?: number) => memory.read({ agentId, offset, expectedRevision });
 const quoted = (key: string, expectedRevision: number) => ({
   agentId,
@@ -64,8 +73,8 @@ test('a change takes place at the revision that its author has read, and nowhere
 });
 
 test('there is room for fifty entries or 16,000 bytes, beside the earlier decisions', async () => {
-  const decisions = 'Decided: 日'.repeat(2_000);
-  await writeFile(join(directory, 'work/DECISIONS.md'), decisions);
+  const earlier = 'Decided: 日'.repeat(2_000);
+  await writeFile(decisions(), earlier);
   const full = 'Memory is full. Consolidate existing entries before adding more.';
   for (const revision of [0, 1, 2, 3]) await save(`long-${revision}`, 'a'.repeat(3_980), revision);
   await expect(save('one-more', 'a'.repeat(30), 4)).rejects.toEqual(refused('AGENT_INVALID', full));
@@ -79,7 +88,7 @@ test('there is room for fifty entries or 16,000 bytes, beside the earlier decisi
     text += page.content;
     if (page.complete) break;
   }
-  expect(text).toMatch(`## legacy-decisions\n${decisions}\n\n## long-0\na`);
+  expect(text).toMatch(`## legacy-decisions\n${earlier}\n\n## long-0\na`);
 });
 
 test('a page never begins inside a character', async () => {
@@ -116,17 +125,22 @@ test('words about credentials are no credentials', async () => {
   await save('k', 'Ask before you change a password. Sort the task-list: risk-assessment-for-the-lab first.', 0);
 });
 
-test('earlier decisions with a credential stay outside, and the user can have them skipped for good', async () => {
-  await writeFile(join(directory, 'work/DECISIONS.md'), '# User decisions\n\nPassword: tulip');
+test.each<[string, () => Promise<void>]>([
+  ['with a credential', () => writeFile(decisions(), '# User decisions\n\nPassword: tulip')],
+  [
+    'behind a link',
+    async () => {
+      await rename(decisions(), join(root, 'elsewhere'));
+      await symlink(join(root, 'elsewhere'), decisions());
+    },
+  ],
+])('earlier decisions %s stay outside, and the user can have them skipped for good', async (_name, prepare) => {
+  await prepare();
   expect(await read()).toMatchObject({ legacyImport: 'rejected', content: '', revision: 0 });
   await save('k', 'x', 0);
   await memory.forget(quoted('legacy-decisions', 1));
-  expect(await memory.snapshot(agentId)).toEqual({
-    legacyImport: 'skipped',
-    revision: 2,
-    content: '## k\nx',
-    complete: true,
-  });
+  const content = '## k\nx';
+  expect(await memory.snapshot(agentId)).toEqual({ legacyImport: 'skipped', revision: 2, content, complete: true });
   await expect(memory.forget(quoted('legacy-decisions', 2))).rejects.toThrow('Memory key was not found.');
 });
 

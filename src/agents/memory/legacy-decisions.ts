@@ -1,3 +1,4 @@
+import { AgentStoreError } from '../../kernel/errors.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
 import { DECISIONS, DECISIONS_FILE } from '../assistant-files.js';
@@ -17,13 +18,13 @@ export async function firstMemory({ id, directory }: { id: string; directory: st
   return { ...memory, entries: [{ key: LEGACY_KEY, text, updatedAt: new Date().toISOString(), source }] };
 }
 
-/** Undefined when they must stay outside. The assistant works all the same. */
+/** Undefined when they must stay outside. */
 async function readDecisions(directory: string): Promise<string | undefined> {
   try {
     const text = (await textFile(await managedPath(directory, DECISIONS_FILE))) ?? '';
     return holdsCredential(text) ? undefined : text;
   } catch (error) {
-    console.error('The earlier decisions of the user were not taken into memory:', error);
-    return undefined;
+    if (error instanceof AgentStoreError) return undefined; // a link or a huge file must not stop the assistant
+    throw error;
   }
 }

@@ -55,3 +55,9 @@ function isJson(line: string): boolean {
     return false;
   }
 }
+
+/** Whether anything was said in a conversation. Damaged lines count. */
+export async function holdsMessages(path: string): Promise<boolean> {
+  const file = await readRegularFile(path, MAX_BYTES).catch(explainRefusedSession);
+  return file !== undefined && /"type"\s*:\s*"message"/.test(file.bytes.toString('latin1'));
+}

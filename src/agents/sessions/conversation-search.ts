@@ -1,7 +1,8 @@
+import { groupBy } from '../../kernel/group.js';
 import { fileStamp } from '../../kernel/regular-file.js';
 import { readSnapshot } from './snapshots.js';
-import type { AgentFolder, StoredExecutions, Turn } from './turns.js';
-import { visibleTexts } from './visible-conversation.js';
+import type { AgentFolder, Turn, Turns } from './turns.js';
+import { type SaidMessage, saidIn } from './visible-conversation.js';
 
 export interface Conversation {
   readonly sessionId: string;
@@ -27,9 +28,9 @@ export const comparable = (text: string): string => text.normalize('NFKC').toLow
 /** Finds words in conversations. Their texts stay in memory for a while. */
 export class ConversationSearch {
   readonly #words = new Map<string, { readonly stamp: string; readonly words: Words }>();
-  #expiry: NodeJS.Timeout | undefined;
+  readonly #expiry = setTimeout(() => this.#words.clear(), KEPT_MS).unref();
 
-  constructor(private readonly records: StoredExecutions) {}
+  constructor(private readonly turns: Turns) {}
 
   /** Gives the turn in which the words were said, null when that was outside of any, and undefined when nowhere. */
   async find(agent: AgentFolder, conversation: Conversation, wanted: string): Promise<Turn | null | undefined> {
@@ -39,8 +40,7 @@ export class ConversationSearch {
   }
 
   async #wordsOf(agent: AgentFolder, conversation: Conversation): Promise<Words> {
-    clearTimeout(this.#expiry);
-    this.#expiry = setTimeout(() => this.#words.clear(), KEPT_MS).unref();
+    this.#expiry.refresh();
     const { sessionId, path, turns } = conversation;
     const stamp = [path && (await fileStamp(path)), turns.length, turns.at(-1)?.textHash].join();
     const key = `${agent.directory}:${sessionId}`;
@@ -52,19 +52,19 @@ export class ConversationSearch {
   }
 
   async #read(agent: AgentFolder, conversation: Conversation): Promise<Words> {
-    const texts = new Map<string | undefined, string[]>([[undefined, [conversation.title]]]);
-    for (const { executionId, text } of await visibleTexts(agent.directory, conversation)) {
-      const said = texts.get(executionId);
-      if (said) said.push(text);
-      else texts.set(executionId, [text]);
-    }
-    for (const { executionId } of conversation.turns) {
-      if (texts.has(executionId)) continue;
+    const { title, turns } = conversation;
+    const messages = await saidIn(agent.directory, conversation);
+    const said: Pick<SaidMessage, 'executionId' | 'text'>[] = [{ text: title }, ...messages];
+    const heard = new Set(said.map(({ executionId }) => executionId));
+    for (const turn of turns) {
+      const { executionId, status } = turn;
+      if (heard.has(executionId) && status === 'succeeded') continue; // of others the record may know more
       const snapshot = await readSnapshot(agent.directory, executionId);
-      const record = await this.records.read(agent, executionId).catch(() => undefined); // the others are still found
-      texts.set(executionId, [snapshot?.prompt ?? '', record?.text ?? '']);
+      const record = await this.turns.recordOf(agent, turn);
+      said.push({ executionId, text: `${snapshot?.prompt ?? ''} ${record?.text ?? ''}` });
     }
-    if ([...texts.values()].flat().every((text) => text.trim() === '')) texts.set(undefined, [UNTITLED]);
-    return new Map([...texts].map(([executionId, said]) => [executionId, comparable(said.join(' '))]));
+    if (said.every(({ text }) => text.trim() === '')) said.push({ text: UNTITLED });
+    const groups = groupBy(said, ({ executionId }) => executionId);
+    return new Map([...groups].map(([id, own]) => [id, comparable(own.map(({ text }) => text).join(' '))]));
   }
 }

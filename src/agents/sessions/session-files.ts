@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import { parseSessionEntries, type SessionHeader, sideFolder } from '@ulmira/pi-runtime/session';
 import { UuidSchema } from '../../contracts/identifiers.js';
 import { AgentStoreError, isMissing } from '../../kernel/errors.js';
+import { groupBy } from '../../kernel/group.js';
 import { entryAt, managedPath } from '../../kernel/managed-path.js';
 import { FileRefused, readBeginning } from '../../kernel/regular-file.js';
 import { removeTree } from '../../kernel/remove-tree.js';
@@ -18,13 +19,11 @@ const invalid = (detail: string) => new AgentStoreError('AGENT_INVALID', detail)
 
 /** The files of all conversations, by their ids. Each should have one. */
 export async function sessionFiles(directory: string): Promise<ReadonlyMap<string, readonly string[]>> {
-  const files = new Map<string, string[]>();
-  for (const name of await namesIn(directory, SESSIONS)) {
-    const [, id] = FILE_NAME.exec(name) ?? [];
-    if (!UuidSchema.safeParse(id).success || id === undefined) continue;
-    files.set(id, [...(files.get(id) ?? []), join(directory, SESSIONS, name)]);
-  }
-  return files;
+  const files = (await namesIn(directory, SESSIONS)).flatMap((name) => {
+    const id = FILE_NAME.exec(name)?.[1] ?? '';
+    return UuidSchema.safeParse(id).success ? { id, path: join(directory, SESSIONS, name) } : [];
+  });
+  return new Map([...groupBy(files, ({ id }) => id)].map(([id, own]) => [id, own.map(({ path }) => path)]));
 }
 
 /** Undefined when the conversation has no file. Of two nobody can tell which is the right one. */
@@ -38,7 +37,7 @@ export async function findSessionFile(directory: string, sessionId: string): Pro
 /** The first line of a conversation, when it is one. */
 export async function readHeader(path: string): Promise<SessionHeader | undefined> {
   const beginning = await readBeginning(path, MAX_HEADER_BYTES).catch(explainRefusedSession);
-  const [line = ''] = beginning?.toString('utf8').split('\n', 1) ?? [];
+  const [line = ''] = beginning?.bytes.toString('utf8').split('\n', 1) ?? [];
   const [header] = parseSessionEntries(line);
   return header?.type === 'session' ? header : undefined;
 }

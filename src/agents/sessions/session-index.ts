@@ -39,7 +39,7 @@ export const sessionIndexFile = (): AgentJson<SessionIndex> =>
   new AgentJson('.ruravo/session-index.json', {
     schema: SessionIndexSchema,
     initial: () => ({ version: 1, selected: null, scopes: new Map(), entries: [] }),
-    maxBytes: 8 * 2 ** 20,
+    maxBytes: 64 * 2 ** 20, // an agent that runs every few minutes begins 100,000 conversations a year
   });
 
 export const newEntry = (id: string, scope: string, createdAt: string): SessionEntry => ({

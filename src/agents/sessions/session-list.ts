@@ -1,13 +1,15 @@
 import type { SessionItemSchema, SessionListPageSchema, SessionListSchema } from '../../contracts/sessions.js';
+import { groupBy } from '../../kernel/group.js';
 import { cutText } from '../../kernel/text.js';
 import { type Conversation, type ConversationSearch, comparable, UNTITLED } from './conversation-search.js';
 import { sessionFiles } from './session-files.js';
 import type { SessionEntry, SessionIndex } from './session-index.js';
 import { readSnapshot } from './snapshots.js';
 import { type AgentFolder, compare, type Turn } from './turns.js';
-import { visibleTexts } from './visible-conversation.js';
+import { saidIn } from './visible-conversation.js';
 
 const PAGE_ITEMS = 5;
+const READ_AT_ONCE = 32;
 
 interface Listed extends Conversation {
   readonly entry: SessionEntry;
@@ -23,12 +25,18 @@ export async function sessionPage(
   { query, offset, trash }: Omit<SessionListSchema, 'agentId'>,
 ): Promise<SessionListPageSchema> {
   const wanted = comparable(query).trim();
+  const matchOf = async (conversation: Listed) =>
+    wanted === '' ? null : await search.find(agent, conversation, wanted);
   const end = offset + PAGE_ITEMS;
   const found: { readonly conversation: Listed; readonly match: Turn | null }[] = [];
-  for (const conversation of await conversationsOf(agent, index, turns, trash)) {
-    if (found.length > end) break; // one more than the page holds tells that another page follows
-    const match = wanted === '' ? null : await search.find(agent, conversation, wanted);
-    if (match !== undefined) found.push({ conversation, match });
+  const all = await conversationsOf(agent, index, turns, trash);
+  // One more than the page holds tells that another page follows.
+  for (let start = 0; start < all.length && found.length <= end; start += READ_AT_ONCE) {
+    const some = all.slice(start, start + READ_AT_ONCE).map(async (conversation) => {
+      const match = await matchOf(conversation);
+      return match === undefined ? [] : { conversation, match };
+    });
+    found.push(...(await Promise.all(some)).flat());
   }
   const items = found.slice(offset, end).map(({ conversation, match }) => itemOf(agent, conversation, match));
   return { items: await Promise.all(items), nextOffset: found.length > end ? end : null };
@@ -41,8 +49,7 @@ async function conversationsOf(
   trash: boolean,
 ): Promise<Listed[]> {
   const files = await sessionFiles(directory);
-  const bySession = new Map<string, Turn[]>(entries.map(({ id }) => [id, []]));
-  for (const turn of turns) bySession.get(turn.sessionId)?.push(turn);
+  const bySession = groupBy(turns, ({ sessionId }) => sessionId);
   return entries
     .filter(({ purged, trashedAt }) => !purged && (trashedAt !== null) === trash)
     .filter((entry) => trash || entry.protected || !entry.scope.startsWith('schedule:'))
@@ -60,12 +67,11 @@ async function itemOf(agent: AgentFolder, conversation: Listed, match: Turn | nu
   const { entry, at, turns } = conversation;
   const promptOf = async (turn: Turn | undefined) =>
     (turn && (await readSnapshot(agent.directory, turn.executionId))?.prompt) ?? '';
+  const shown = match ?? turns.at(-1);
   const first = await promptOf(turns[0]);
-  const latest = await promptOf(match ?? turns.at(-1));
+  const latest = shown === turns[0] ? first : await promptOf(shown);
   const said =
-    first.trim() && latest
-      ? ''
-      : (await visibleTexts(agent.directory, conversation)).map(({ text }) => text).join('\n');
+    first.trim() && latest ? '' : (await saidIn(agent.directory, conversation)).map(({ text }) => text).join('\n');
   const [title = UNTITLED] = (first.trim() || said.trim()).split('\n').filter((line) => line.trim());
   return {
     id: entry.id,

@@ -1,10 +1,10 @@
 import { RECOVERY_MARKER } from '../../contracts/execution-record.js';
 import type { TranscriptPieceSchema } from '../../contracts/sessions.js';
-import { clipConversationText, messageText } from '../../kernel/conversation-message.js';
+import { clipConversationText } from '../../kernel/conversation-message.js';
 import { sha256 } from '../../kernel/json.js';
 import { cutText } from '../../kernel/text.js';
-import type { VisibleMessage } from '../../kernel/visible-messages.js';
 import type { Turn } from './turns.js';
+import type { SaidMessage } from './visible-conversation.js';
 
 const MAX_CHARS = 64_000;
 const PIECE_CHARS = 900;
@@ -18,7 +18,7 @@ type Message = TranscriptPieceSchema;
  */
 export async function transcriptOf(
   sessionId: string,
-  visible: readonly VisibleMessage[],
+  visible: readonly SaidMessage[],
   turns: readonly Turn[],
   cardOf: (turn: Turn) => Promise<string | undefined>,
 ): Promise<Message[]> {
@@ -47,7 +47,7 @@ export async function transcriptOf(
 }
 
 /** Tells whose answer a message is. Of an execution's messages only the last one is. */
-function answerOwners(visible: readonly VisibleMessage[], turns: ReadonlyMap<string, Turn>) {
+function answerOwners(visible: readonly SaidMessage[], turns: ReadonlyMap<string, Turn>) {
   const lastAnswer = new Map<string | undefined, number>();
   for (const [index, { role, executionId }] of visible.entries()) {
     if (role === 'assistant') lastAnswer.set(executionId, index);
@@ -55,16 +55,15 @@ function answerOwners(visible: readonly VisibleMessage[], turns: ReadonlyMap<str
   const byText = new Map<string, Turn | undefined>();
   for (const turn of turns.values()) byText.set(turn.textHash, byText.has(turn.textHash) ? undefined : turn);
 
-  return ({ role, executionId, content }: VisibleMessage, index: number): Turn | undefined => {
+  return ({ role, executionId, text }: SaidMessage, index: number): Turn | undefined => {
     if (role !== 'assistant') return undefined;
-    if (executionId === undefined) return byText.get(sha256(messageText({ content })));
+    if (executionId === undefined) return byText.get(sha256(text));
     return lastAnswer.get(executionId) === index ? turns.get(executionId) : undefined;
   };
 }
 
-function shown(message: VisibleMessage, owner: Turn | undefined, turn: Turn | undefined): Message {
-  const { role, content, sourceId, activity } = message;
-  const text = messageText({ content });
+function shown(message: SaidMessage, owner: Turn | undefined, turn: Turn | undefined): Message {
+  const { role, text, thinking, sourceId, activity } = message;
   const recovery = owner?.recovery;
   const kind = recovery ? 'partial' : message.kind;
   const executionId = message.executionId ?? owner?.executionId;
@@ -75,7 +74,10 @@ function shown(message: VisibleMessage, owner: Turn | undefined, turn: Turn | un
     text: recovery && !text.includes(RECOVERY_MARKER) ? withRecovery(text, recovery) : clipConversationText(text),
     ...(kind && { kind }),
     activity,
-    ...(role === 'assistant' && thinkingOf(content)),
+    ...(thinking !== undefined && {
+      thinking: clipConversationText(thinking),
+      thinkingTruncated: thinking.length > MAX_CHARS,
+    }),
     ...(executionId !== undefined && { executionId }),
     ...(executionStatus && { executionStatus }),
     resultOwner: owner !== undefined,
@@ -86,12 +88,6 @@ function shown(message: VisibleMessage, owner: Turn | undefined, turn: Turn | un
 function withRecovery(text: string, recovery: string): string {
   const kept = clipConversationText(text, Math.max(0, MAX_CHARS - recovery.length - 2));
   return clipConversationText(`${kept}\n\n${recovery}`);
-}
-
-function thinkingOf(content: VisibleMessage['content']): Pick<Message, 'thinking' | 'thinkingTruncated'> {
-  if (typeof content === 'string') return {};
-  const text = content.flatMap((part) => (part.type === 'thinking' ? [part.thinking] : [])).join('\n\n');
-  return { thinking: clipConversationText(text), thinkingTruncated: text.length > MAX_CHARS };
 }
 
 const cardMessage = (sessionId: string, { executionId, status }: Turn, text: string): Message => ({

@@ -6,7 +6,7 @@ import { isMissing } from '../../kernel/errors.js';
 import { sha256 } from '../../kernel/json.js';
 import { KeyedQueue } from '../../kernel/keyed-queue.js';
 import { managedPath } from '../../kernel/managed-path.js';
-import { fileStamp, readRegularFile } from '../../kernel/regular-file.js';
+import { fileStamp, readBeginning, readRegularFile } from '../../kernel/regular-file.js';
 
 export interface AgentFolder {
   readonly id: string;
@@ -43,59 +43,80 @@ export interface AgentTurns {
 
 export const EXECUTIONS = '.ruravo/executions';
 const MAX_RECORD_BYTES = 16 * 2 ** 20;
-const READ_AT_ONCE = 16;
+/** What it begins with, at the end of a record, is most of it. No list needs that, so mostly it is not even read. */
+const TRACE = ',"analysis":{';
+const MOSTLY_ENOUGH_BYTES = 2 ** 15;
+const READ_AT_ONCE = 32;
 
-type Known = { readonly stamp: string | undefined; readonly turn: Turn | undefined };
+interface Known {
+  readonly stamp?: string | undefined;
+  readonly turn?: Turn | undefined;
+}
 
 /** The turns of all conversations. Each record is read once; then a look at its entry tells whether it has changed. */
 export class Turns {
-  readonly #known = new Map<string, ReadonlyMap<string, Known>>();
+  readonly #known = new Map<string, Map<string, Known>>();
   readonly #looking = new KeyedQueue();
 
   constructor(private readonly records: StoredExecutions) {}
 
-  of(agent: AgentFolder): Promise<AgentTurns> {
+  /** Those of all executions of the agent. */
+  async all(agent: AgentFolder): Promise<AgentTurns> {
+    const ids = await executionIds(agent.directory);
+    const turns = await this.of(agent, ids);
+    return { turns, complete: turns.length === ids.length };
+  }
+
+  /** Those of some executions, from the first to the last. One without a readable record has none. */
+  of(agent: AgentFolder, executionIds: readonly string[]): Promise<readonly Turn[]> {
     return this.#looking.run(agent.directory, async () => {
-      const ids = await executionIds(agent.directory);
-      const before = this.#known.get(agent.directory);
-      const current = new Map<string, Known>();
-      for (let start = 0; start < ids.length; start += READ_AT_ONCE) {
-        const some = ids.slice(start, start + READ_AT_ONCE);
-        const looked = some.map(async (id) => [id, await this.#look(agent, id, before?.get(id))] as const);
-        for (const [id, known] of await Promise.all(looked)) current.set(id, known);
+      const known = this.#known.get(agent.directory) ?? new Map<string, Known>();
+      this.#known.set(agent.directory, known);
+      const isCurrent = async (id: string) => {
+        const before = known.get(id);
+        if (!before || before.turn?.status === 'running') return false;
+        return before.stamp === (await fileStamp(recordPath(agent, id)));
+      };
+      const current = await Promise.all(executionIds.map(isCurrent));
+      const changed = executionIds.filter((_, index) => !current[index]);
+      for (let start = 0; start < changed.length; start += READ_AT_ONCE) {
+        const reads = changed
+          .slice(start, start + READ_AT_ONCE)
+          .map(async (id) => known.set(id, await this.#read(agent, id)));
+        await Promise.all(reads);
       }
-      this.#known.set(agent.directory, current);
-      const turns = [...current.values()].flatMap(({ turn }) => turn ?? []);
-      turns.sort((left, right) => compare(left.at, right.at) || compare(left.executionId, right.executionId));
-      return { turns, complete: turns.length === current.size };
+      return executionIds
+        .flatMap((id) => known.get(id)?.turn ?? [])
+        .sort((left, right) => compare(left.at, right.at) || compare(left.executionId, right.executionId));
     });
   }
 
-  async #look(agent: AgentFolder, executionId: string, before: Known | undefined): Promise<Known> {
-    const path = join(agent.directory, EXECUTIONS, executionId, 'record.json');
-    const stamp = await fileStamp(path);
-    if (before && before.stamp === stamp && before.turn?.status !== 'running') return before;
-    try {
-      const record = await this.#read(agent, executionId, path);
-      return { stamp, turn: record && turnOf(executionId, record) };
-    } catch {
-      return { stamp, turn: undefined }; // told by `complete`; who asks for the execution itself learns what is wrong
-    }
+  /** All that is known of an execution; undefined when it cannot be read, which costs its conversation nothing else. */
+  async recordOf(agent: AgentFolder, { executionId }: Turn): Promise<ExecutionRecordSchema | undefined> {
+    return this.records.read(agent, executionId).catch(() => undefined); // who asks for the execution learns why
   }
 
-  /** The trace, at the end of a record, is most of it. Nothing here needs it, so it is not even parsed. */
-  async #read(agent: AgentFolder, executionId: string, path: string): Promise<TurnRecord | undefined> {
-    const file = await readRegularFile(path, MAX_RECORD_BYTES);
-    if (!file) return undefined;
-    const trace = file.bytes.indexOf(',"analysis":{');
-    const text = trace < 0 ? file.bytes.toString('utf8') : `${file.bytes.toString('utf8', 0, trace)}}`;
-    const record: TurnRecord = JSON.parse(text);
-    // Only their owner can tell a running execution from one that was interrupted.
-    return record.outcome.status === 'running' ? this.records.read(agent, executionId) : record;
+  async #read(agent: AgentFolder, executionId: string): Promise<Known> {
+    try {
+      const path = recordPath(agent, executionId);
+      const beginning = await readBeginning(path, MOSTLY_ENOUGH_BYTES);
+      const file = beginning?.bytes.includes(TRACE) ? beginning : await readRegularFile(path, MAX_RECORD_BYTES);
+      const stored = file && withoutTrace(file.bytes);
+      // Only their owner can tell a running execution from one that was interrupted.
+      const record = stored?.outcome.status === 'running' ? await this.records.read(agent, executionId) : stored;
+      return { stamp: file?.stamp, turn: record && turnOf(executionId, record) };
+    } catch {
+      return {}; // as above
+    }
   }
 }
 
 type TurnRecord = Pick<ExecutionRecordSchema, 'outcome' | 'text'>;
+
+function withoutTrace(record: Buffer): TurnRecord {
+  const end = record.indexOf(TRACE);
+  return JSON.parse(end < 0 ? record.toString('utf8') : `${record.toString('utf8', 0, end)}}`);
+}
 
 function turnOf(executionId: string, { outcome, text }: TurnRecord): Turn | undefined {
   const { sessionId, startedAt, status, target, explicitConnectionIds, selectedConnectionIds } = outcome;
@@ -112,6 +133,9 @@ function turnOf(executionId: string, { outcome, text }: TurnRecord): Turn | unde
     ...(summary >= 0 && { recovery: text.slice(summary) }),
   };
 }
+
+const recordPath = ({ directory }: AgentFolder, executionId: string): string =>
+  join(directory, EXECUTIONS, executionId, 'record.json');
 
 async function executionIds(directory: string): Promise<string[]> {
   const names = await readdir(await managedPath(directory, EXECUTIONS)).catch((error) => {

@@ -4,26 +4,55 @@ import { withoutExecutionContext } from '../../kernel/execution-context.js';
 import { sha256 } from '../../kernel/json.js';
 import { agentMemoryContext } from '../../kernel/memory-context.js';
 import { type VisibleMessage, visibleMessages } from '../../kernel/visible-messages.js';
-import { readConversation } from './conversation-file.js';
+import { type ConversationFile, readConversation } from './conversation-file.js';
 import { readSnapshot } from './snapshots.js';
 import type { Turn } from './turns.js';
 
+/** A message without what only models need, which is most of a conversation. */
+export interface SaidMessage extends Omit<VisibleMessage, 'content'> {
+  readonly text: string;
+  /** Of the assistant only. */
+  readonly thinking?: string;
+}
+
+/** A conversation as its user saw it. */
+export interface VisibleConversation extends Omit<ConversationFile, 'entries'> {
+  readonly messages: readonly SaidMessage[];
+}
+
 /**
- * A conversation as its user saw it. Old ones hold what the model was sent, without a note of the user's part: for those
- * alone it is looked up in what each execution was told.
+ * Reads a conversation. Old ones hold what the model was sent, without a note of the user's part: for those alone the
+ * turns are asked for, since what each execution was told says it.
  */
-export async function visibleConversation(
+export async function readVisibleConversation(
+  path: string,
+  directory: string,
+  turns: () => Promise<readonly Turn[]>,
+): Promise<VisibleConversation | undefined> {
+  const file = await readConversation(path);
+  if (!file) return undefined;
+  const { entries, ...content } = file;
+  let isOld = false;
+  const messages = visibleMessages(entries, (text) => {
+    isOld ||= withoutExecutionContext(text) !== undefined;
+    return undefined;
+  });
+  const visible = isOld ? await withOldPrompts(entries, directory, await turns()) : messages;
+  return { ...content, messages: visible.map(saidMessage) };
+}
+
+function saidMessage({ content, ...message }: VisibleMessage): SaidMessage {
+  const text = messageText({ content });
+  if (message.role === 'user' || typeof content === 'string') return { ...message, text };
+  const thoughts = content.flatMap((part) => (part.type === 'thinking' ? [part.thinking] : []));
+  return { ...message, text, thinking: thoughts.join('\n\n') };
+}
+
+async function withOldPrompts(
   entries: readonly SessionEntry[],
   directory: string,
   turns: readonly Turn[],
 ): Promise<VisibleMessage[]> {
-  let isOld = false;
-  const visible = visibleMessages(entries, (text) => {
-    isOld ||= withoutExecutionContext(text) !== undefined;
-    return undefined;
-  });
-  if (!isOld) return visible;
-
   const prompts: { readonly prompt: string; readonly sent: string }[] = [];
   for (const { executionId } of turns) {
     const snapshot = await readSnapshot(directory, executionId);
@@ -37,14 +66,13 @@ export async function visibleConversation(
 }
 
 /** What was said in a conversation. One that cannot be read says nothing, so that a list of many still stands. */
-export async function visibleTexts(
+export async function saidIn(
   directory: string,
   { path, turns }: { readonly path: string | undefined; readonly turns: readonly Turn[] },
-): Promise<{ executionId: string | undefined; text: string }[]> {
+): Promise<readonly SaidMessage[]> {
+  if (path === undefined) return [];
   try {
-    const file = path === undefined ? undefined : await readConversation(path);
-    const messages = file ? await visibleConversation(file.entries, directory, turns) : [];
-    return messages.map((message) => ({ executionId: message.executionId, text: messageText(message) }));
+    return (await readVisibleConversation(path, directory, async () => turns))?.messages ?? [];
   } catch {
     return []; // whoever opens the conversation learns what is wrong with it
   }

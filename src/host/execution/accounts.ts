@@ -8,11 +8,12 @@ import type { AgentDemand } from './demand.js';
 
 /** What the user allows all agents counts before what the agent itself was allowed. */
 export async function captureConsent({ services, agent, profile }: AgentDemand & { profile: ModelProfileSchema }) {
-  const consent = agent.coding ? null : (agent.connectionConsent ?? null);
-  const { connections, consents, catalog } = services;
-  if (agent.coding || !consents || connections.applicationBindings().length === 0) return { consent };
+  if (agent.coding) return { consent: null };
+  const own = agent.connectionConsent ?? null;
+  const { connections, accounts, catalog } = services;
+  if (!accounts || connections.applicationBindings().length === 0) return { consent: own };
   const destination = await catalog.destination(profile.provider, profile.model);
-  return { consent: (destination && (await consents.captureApplication(destination))) ?? consent };
+  return { consent: (destination && (await accounts.disclosure.captureApplication(destination))) ?? own };
 }
 
 type Consented = AgentDemand & { readonly consent: ConnectionConsentSchema | null };
@@ -38,7 +39,9 @@ export async function gatherWarnings({
   selectedIds,
   missing,
 }: AgentDemand & ReturnType<typeof selectAccounts>) {
-  const issues = agentResourceIssues(agent, connections, []);
+  const connectionWarnings = agentConnectionWarnings(agent, connections, selectedIds).map(({ message }) => message);
+  const isNew = ({ message }: { message: string }) => !connectionWarnings.includes(message);
+  const issues = agentResourceIssues(agent, connections, []).filter(isNew);
   const resourceWarnings = [
     ...issues.map(({ resource, message }) => `${resource}: ${message}`),
     ...(await resourceSelectionWarnings(agent, library, plugins)),
@@ -47,6 +50,5 @@ export async function gatherWarnings({
         `Previously selected account ${id} is unavailable or not assigned. No replacement account was selected. Continue independent work and report the missing service access.`,
     ),
   ];
-  const connectionWarnings = agentConnectionWarnings(agent, connections, selectedIds).map(({ message }) => message);
   return { resourceWarnings, connectionWarnings };
 }

@@ -1,8 +1,9 @@
+import type { BegunSession } from '../../agents/sessions/agent-sessions.js';
 import { selectedConnectorIds } from '../../contracts/account-selection.js';
 import type { AgentContext, MemorySnapshot } from '../../contracts/agent-context.js';
 import type { ConnectionBindingsSchema } from '../../contracts/connection-bindings.js';
 import type { ConnectionConsentSchema } from '../../contracts/consent.js';
-import type { AgentDemand, ConversationChoice } from './demand.js';
+import type { AgentDemand } from './demand.js';
 
 /** All that the steps of a start have gathered for the agent. */
 export interface Gathered extends AgentDemand {
@@ -14,7 +15,7 @@ export interface Gathered extends AgentDemand {
   readonly selectedIds: string[];
   readonly resourceWarnings: string[];
   readonly connectionWarnings: string[];
-  readonly conversation: ConversationChoice;
+  readonly conversation: BegunSession;
   readonly memory: MemorySnapshot;
   readonly resourceDirectory: string | undefined;
   readonly sharedPiPackages: string[];
@@ -28,7 +29,7 @@ export function agentContextOf({ services, request, call, agent, ...gathered }: 
   const { conversation, uploadedFiles } = gathered;
   const isUsersMessage = call.userStarted && !call.agent && request.intent === 'conversation';
   return {
-    capabilityHarness: services.capabilityHarness,
+    capabilityHarness: services.capabilities !== undefined,
     memory: gathered.memory,
     memoryWritesAllowed: isUsersMessage && (request.prompt ?? '').trim() !== '',
     brandName: services.store.get().brandName,

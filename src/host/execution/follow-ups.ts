@@ -1,8 +1,4 @@
-import type {
-  ExecutionCancelSchema,
-  ExecutionOutputSchema,
-  ExecutionSelectSchema,
-} from '../../contracts/execution.js';
+import type { ExecutionCancelSchema, ExecutionOutputSchema, ExecutionSelectSchema } from '../../contracts/execution.js';
 import type { ExecutionTextSchema } from '../../contracts/execution-history.js';
 import type { ExecutionMessageSchema, MessageReceiptSchema } from '../../contracts/execution-message.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/execution-outcome.js';
@@ -10,6 +6,7 @@ import { Refusal } from '../../contracts/operation.js';
 import type { AgentRuntime } from '../../runtime/agent-runtime.js';
 import type { ExecutionRecords } from '../../runtime/execution-records.js';
 import type { SettingsStore } from '../settings-store.js';
+import { liveOutcome } from './live-outcome.js';
 
 export interface FollowUpServices {
   readonly store: Pick<SettingsStore, 'workspace'>;
@@ -49,15 +46,11 @@ export class FollowUps {
     return this.#live(executionId) ? this.services.runtime.cancel(executionId) : this.#retained(executionId);
   }
 
+  /** Executions of another workspace stay out of sight. */
   #live(executionId: string | undefined): ExecutionOutcomeSchema | undefined {
-    try {
-      const outcome = this.services.runtime.status(executionId);
-      const { workspaceDirectory = this.services.store.workspace() } = outcome;
-      return workspaceDirectory === this.services.store.workspace() ? outcome : undefined;
-    } catch (error) {
-      if (error instanceof Refusal && error.code === 'EXECUTION_NOT_FOUND') return undefined;
-      throw error;
-    }
+    const outcome = liveOutcome(this.services.runtime, executionId);
+    const here = this.services.store.workspace();
+    return (outcome?.workspaceDirectory ?? here) === here ? outcome : undefined;
   }
 
   async #retained(executionId: string): Promise<ExecutionOutcomeSchema> {

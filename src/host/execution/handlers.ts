@@ -2,7 +2,7 @@ import type { execution } from '../../contracts/execution-operations.js';
 import type { Handlers } from '../../contracts/operation.js';
 import type { Call } from '../call.js';
 import type { StartServices } from './demand.js';
-import { FollowUps, type FollowUpServices } from './follow-ups.js';
+import { type FollowUpServices, FollowUps } from './follow-ups.js';
 import { startExecution } from './start-execution.js';
 
 export function executionHandlers(services: StartServices & FollowUpServices): Handlers<typeof execution, Call> {

@@ -53,7 +53,7 @@ export function refuseAccountsWhileCoding({ agent, request }: AgentDemand): void
 
 export function chooseTask({ agent, request }: AgentDemand) {
   const task = taskOf(request, agent);
-  if (!task) {
+  if (task.trim() === '') {
     const detail = 'Conversation requires a prompt; activation requires a prompt or saved defaultTask.';
     throw new Refusal('INVALID_REQUEST', detail, ['prompt']);
   }

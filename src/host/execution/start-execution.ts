@@ -1,10 +1,10 @@
 import type { ExecutionOutcomeSchema } from '../../contracts/execution-outcome.js';
 import { Refusal } from '../../contracts/operation.js';
+import { sessionCompatibilityKey } from '../../kernel/session-key.js';
 import { cutText } from '../../kernel/text.js';
 import { whileMarked } from '../marks.js';
 import { captureConsent, gatherWarnings, selectAccounts } from './accounts.js';
 import { agentContextOf, type Gathered } from './agent-context.js';
-import { backUpSessionIndex, chooseConversation, forgetConversation } from './conversation.js';
 import type { AgentDemand, Demand } from './demand.js';
 import { findOntologyContext, traceSources } from './ontology-context.js';
 import {
@@ -32,8 +32,7 @@ const steps = Steps.from<Demand>()
   .learn(captureConsent)
   .learn(selectAccounts)
   .learn(gatherWarnings)
-  .learn(backUpSessionIndex)
-  .change(chooseConversation, forgetConversation)
+  .change(chooseConversation, ({ conversation }) => conversation.undo())
   .change(noteUploads, ({ uploads }) => uploads.undo())
   .learn(gatherMaterial)
   .learn(storeUploads)
@@ -50,6 +49,17 @@ export async function startExecution(demand: Demand): Promise<ExecutionOutcomeSc
   return whileMarked(marks.starting, id, async () => (await steps.run(demand)).outcome);
 }
 
+async function chooseConversation({ services, agent, request }: AgentDemand) {
+  const { intent, activationScope = 'manual', expectedSessionId: expected, expectedSessionRevision } = request;
+  const continued =
+    intent === 'conversation'
+      ? { scope: 'chat', expected, expectedRevision: expectedSessionRevision }
+      : { scope: activationScope, fresh: agent.new };
+  const compatibilityKey = sessionCompatibilityKey(agent);
+  return { conversation: await services.sessions.begin(agent.id, { ...continued, compatibilityKey }) };
+}
+
+/** A step of its own, so that its undo also covers files of which only some could be stored. */
 async function noteUploads({ agent }: AgentDemand) {
   return { uploads: await Uploads.of(agent.directory) };
 }

@@ -1,6 +1,6 @@
 import { readdir, readFile, rm } from 'node:fs/promises';
 import type { ChatFileSchema } from '../../contracts/attachments.js';
-import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
+import { atomicFile, isStaged, sweepStaged } from '../../kernel/atomic-file.js';
 import { AgentStoreError } from '../../kernel/errors.js';
 import { entryAt, managedPath } from '../../kernel/managed-path.js';
 import { removeTree } from '../../kernel/remove-tree.js';
@@ -43,17 +43,18 @@ export class Uploads {
     if (!(await entryAt(folder))) return [];
     const entries = await readdir(folder, { withFileTypes: true });
     return entries
-      .filter((entry) => entry.isFile())
+      .filter((entry) => entry.isFile() && !isStaged(entry.name))
       .map(({ name }) => name)
       .sort();
   }
 
-  /** Brings everything back to what it was. */
+  /** Brings everything back to what it was, also when storing has stopped half-way. */
   async undo(): Promise<void> {
     if (!this.existed) return removeTree(await managedPath(this.agentDirectory, FOLDER));
-    for (const [path, before] of this.#replaced) {
-      if (before === undefined) await rm(path, { force: true });
-      else await atomicFile(path, before);
-    }
+    const restored = [...this.#replaced].map(([path, before]) =>
+      before === undefined ? rm(path, { force: true }) : atomicFile(path, before),
+    );
+    const failed = (await Promise.allSettled(restored)).find(({ status }) => status === 'rejected');
+    if (failed) throw new Error('Not every upload could be taken back.', { cause: failed });
   }
 }

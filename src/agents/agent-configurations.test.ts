@@ -1,0 +1,115 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { emptyResourceSelection } from '../contracts/resource-selection.js';
+import { AgentConfigurations } from './agent-configurations.js';
+import { AgentStore } from './agent-store.js';
+import { type Connections, noConnections } from './connections.js';
+import { emptyLibrary } from './global-resources.js';
+
+const id = (digit: number) => `00000000-0000-4000-8000-00000000000${digit}`;
+const accounts = [
+  { id: id(1), connectorId: 'mail' },
+  { id: id(2), connectorId: 'sql' },
+].map((account) => ({ ...account, label: '', auth: 'authorized' as const, enabled: true }));
+const connections: Connections = {
+  ...noConnections,
+  list: () => accounts,
+  connectors: () => ['mail', 'sql'].map((id) => ({ id, label: id, capabilities: [{ id: 'read' }] })),
+  inspect: (connectionId) => {
+    const account = accounts.find(({ id }) => id === connectionId) ?? noConnections.inspect(connectionId);
+    return account as ReturnType<Connections['inspect']>;
+  },
+};
+const binding = (digit: number, capability = 'read') => ({ connectionId: id(digit), capabilities: [capability] });
+const selecting = (...connections: ReturnType<typeof binding>[]) => ({ ...emptyResourceSelection(), connections });
+
+let root: string;
+let agents: AgentStore;
+let configurations: AgentConfigurations;
+const fill = vi.fn();
+beforeEach(async () => {
+  root = await mkdtemp(join(tmpdir(), 'configurations-'));
+  agents = new AgentStore(() => root);
+  await agents.bootstrap();
+  fill.mockReset();
+  const plugins = { inventory: async () => [{ id: id(8), path: root, enabled: true }] };
+  configurations = new AgentConfigurations({ agents, connections, library: emptyLibrary, plugins, icons: { fill } });
+});
+afterEach(() => rm(root, { recursive: true }));
+
+test.each<[Parameters<AgentConfigurations['create']>[0], string | undefined, string[], string]>([
+  [
+    { name: 'A', connections: [binding(1, 'send')], enabledConnectors: ['x'] },
+    undefined,
+    ['connections.0', 'enabledConnectors.0'],
+    'Choose an existing connection',
+  ],
+  [{ name: 'A', connections: [binding(3)] }, 'a', ['connections.0'], 'Connection is not available.'],
+  [{ name: 'A' }, undefined, ['idempotencyKey'], 'Agent creation requires'],
+  [{ name: 'A', resourceSelection: selecting(binding(3)) }, 'a', ['resourceSelection'], 'Connection is not available.'],
+  [
+    { name: 'A', resourceSelection: { ...selecting(), plugins: [id(9)] } },
+    'a',
+    ['resourceSelection'],
+    'Choose an installed',
+  ],
+  [
+    { name: 'A', resourceSelection: { ...selecting(), skills: [{ id: id(9), version: '0'.repeat(64) }] } },
+    'a',
+    ['resourceSelection'],
+    'Skill not found.',
+  ],
+])('refuses %j before anything is saved', async (request, key, fields, detail) => {
+  await expect(configurations.create(request, key)).rejects.toMatchObject({
+    fields,
+    detail: expect.stringContaining(detail),
+  });
+  expect(await agents.list()).toHaveLength(6);
+});
+
+test('accounts and connectors follow each other', async () => {
+  const created = await configurations.create(
+    { name: 'A', enabledConnectors: ['sql'], resourceSelection: selecting(binding(1)) },
+    'a',
+  );
+  expect(created.enabledConnectors).toEqual(['mail']);
+  const update = (expectedRevision: number, patch: Parameters<AgentConfigurations['update']>[0]['patch']) =>
+    configurations.update({ agentId: created.id, expectedRevision, patch });
+
+  const both = await update(1, { resourceSelection: selecting(binding(1), binding(2)), enabledConnectors: [] });
+  expect(both.enabledConnectors).toEqual(['mail', 'sql']);
+  const one = await update(2, { enabledConnectors: ['sql'] });
+  expect(one.resourceSelection?.connections).toEqual([binding(2)]);
+  const none = await update(3, { connections: [binding(1)] });
+  expect(none.resourceSelection?.connections).toEqual([]);
+});
+
+test('an icon is looked for when there is new work to judge, and no account data went into it', async () => {
+  const created = await configurations.create({ name: 'A' }, 'a');
+  await configurations.create({ name: 'B' }, 'b', [binding(1)]);
+  const update = (expectedRevision: number, patch: object) =>
+    configurations.update({ agentId: created.id, expectedRevision, patch });
+  await update(1, { new: true });
+  expect(fill).toHaveBeenCalledExactlyOnceWith(created);
+  expect(fill).toHaveBeenLastCalledWith(await update(2, { purpose: '' }));
+});
+
+test('a proposal is judged without being saved, however much is wrong with it', async () => {
+  execFileSync('mkfifo', [join(root, 'pipe')]);
+  await symlink('nowhere', join(root, 'broken'));
+  await writeFile(join(root, 'file'), '');
+  const inputs = ['relative', ...['file', 'pipe', 'broken', '.'].map((name) => join(root, name))];
+  const { valid, errors } = await configurations.validate({ name: 'A', inputs, enabledConnectors: ['x'] });
+  expect([valid, errors.map(({ field }) => field)]).toEqual([false, ['inputs.2', 'inputs.3', 'enabledConnectors.0']]);
+  expect(await configurations.validate({ name: 'A', inputs: inputs.slice(0, 2) })).toMatchObject({ valid: true });
+
+  expect((await configurations.validate({})).errors).toMatchObject([{ field: 'name' }]);
+  for (const nonsense of [null, { name: 'A', inputs: Array(10_000).fill(1) }, { ['x'.repeat(30_000)]: 1 }]) {
+    const reply = await configurations.validate(nonsense);
+    expect(reply.valid).toBe(false);
+    expect(JSON.stringify(reply).length).toBeLessThan(20_000);
+  }
+});

@@ -1,0 +1,171 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { AgentRecordSchema } from '../contracts/agent.js';
+import { emptyResourceSelection } from '../contracts/resource-selection.js';
+import { sha256 } from '../kernel/json.js';
+import { AgentResources } from './agent-resources.js';
+import { AgentStore } from './agent-store.js';
+import { emptyLibrary } from './global-resources.js';
+
+const skill = (name: string) => `---\nname: ${name}\ndescription: Helps.\n---\n`;
+const skillId = '00000000-0000-4000-8000-000000000001';
+
+let root: string;
+let agents: AgentStore;
+let resources: AgentResources;
+let agent: AgentRecordSchema;
+beforeEach(async () => {
+  root = await mkdtemp(join(tmpdir(), 'resources-'));
+  agents = new AgentStore(() => root);
+  await agents.bootstrap();
+  resources = new AgentResources(agents);
+  agent = await agents.create({ name: 'Report', instructions: 'Be brief.' }, 'report');
+});
+afterEach(() => rm(root, { recursive: true }));
+
+const put = async (path: string, text: string) => {
+  await mkdir(join(agent.directory, path, '..'), { recursive: true });
+  await writeFile(join(agent.directory, path), text);
+};
+const pathsOf = async (agentId: string) => [...(await resources.snapshot(agentId)).resources.keys()];
+const refused = (code: string, detail?: string) => expect.objectContaining({ code, ...(detail && { detail }) });
+const seen = () => ({ agentId: agent.id, expectedRevision: 1 });
+const write = (path: string, expectedHash: string | null, content: string) =>
+  resources.write({ ...seen(), path, expectedHash, content });
+
+test('a run gets the files of the agent in one order, with those of its skills', async () => {
+  await put('scripts/b.sh', 'b');
+  await put('skills/b/SKILL.md', skill('b'));
+  await put('skills/B.md', 'B');
+  await put('skills/.stage-6f0f7a4e-9a53-4c36-8a39-0c1fd5b6e0aa', 'half');
+  await put('work/notes.md', 'no resource');
+  expect(await pathsOf(agent.id)).toEqual(['AGENTS.md', 'skills/B.md', 'skills/b/SKILL.md', 'scripts/b.sh']);
+
+  const library = {
+    ...emptyLibrary,
+    snapshot: async () =>
+      new Map([
+        ['skills/b/SKILL.md', 'library'],
+        ['skills/l', 'l'],
+      ]),
+  };
+  const productSkills = (ids: readonly string[]) => new Map(ids.map((id) => [`predefine-skills/${id}/SKILL.md`, id]));
+  resources = new AgentResources(agents, { library, productSkills });
+  const resourceSelection = { ...emptyResourceSelection(), skills: [{ id: skillId, version: '0'.repeat(64) }] };
+  const patch = { resourceSelection, bundledSkills: ['use-torvek' as const] };
+  await agents.update({ ...seen(), patch });
+  const snapshot = await resources.snapshot(agent.id);
+  expect([...snapshot.resources]).toEqual([
+    ['AGENTS.md', 'Be brief.'],
+    ['skills/B.md', 'B'],
+    ['skills/b/SKILL.md', 'library'],
+    ['scripts/b.sh', 'b'],
+    ['predefine-skills/use-torvek/SKILL.md', 'use-torvek'],
+    ['skills/l', 'l'],
+  ]);
+
+  const folder = (await resources.materializeVersion(snapshot)) ?? '';
+  expect(await readFile(join(folder, 'predefine-skills/use-torvek/SKILL.md'), 'utf8')).toBe('use-torvek');
+  const { mtimeMs } = await stat(join(folder, 'AGENTS.md'));
+  await writeFile(join(folder, 'skills/l'), 'edited');
+  expect(await resources.materializeVersion(snapshot)).toBe(folder);
+  expect([await readFile(join(folder, 'skills/l'), 'utf8'), (await stat(join(folder, 'AGENTS.md'))).mtimeMs]).toEqual([
+    'l',
+    mtimeMs,
+  ]);
+  await put('AGENTS.md', 'Be long.');
+  await resources.materializeVersion(await resources.snapshot(agent.id));
+  expect(await readdir(join(folder, '..'))).toHaveLength(2);
+});
+
+test('an agent that comes with the application has its own texts, whatever lies in its folder', async () => {
+  const { directory } = await agents.get('dar-idovad');
+  await writeFile(join(directory, 'AGENTS.md'), 'Mine.');
+  expect(await pathsOf('dar-idovad')).toContain('MANIFEST.md');
+  expect(await resources.read({ agentId: 'dar-idovad', path: 'AGENTS.md', offset: 0 })).not.toMatchObject({
+    content: 'Mine.',
+  });
+  expect(await pathsOf('network-query')).toEqual([]);
+  expect(await resources.materializeVersion(await resources.snapshot('dar-idovad'))).toBeUndefined();
+});
+
+test.each([
+  [
+    'a skill without a description',
+    () => put('skills/a/SKILL.md', '---\nname: a\n---\n'),
+    'Skill metadata is invalid;',
+  ],
+  ['missing instructions', () => rm(join(agent.directory, 'AGENTS.md')), 'Agent instructions resource is missing.'],
+  [
+    'five files of a megabyte',
+    () => Promise.all([1, 2, 3, 4, 5].map((n) => put(`skills/${n}`, 'x'.repeat(2 ** 20)))),
+    'Agent resources exceed',
+  ],
+])('%s stops a run, but can still be listed', async (_, damage, detail) => {
+  await damage();
+  await expect(resources.snapshot(agent.id)).rejects.toEqual(
+    expect.objectContaining({ code: 'AGENT_INVALID', detail: expect.stringContaining(detail) }),
+  );
+  await resources.list({ agentId: agent.id, offset: 0 });
+});
+
+test('a link or the 257th file ends a listing and a run alike', async () => {
+  await symlink(root, join(agent.directory, 'scripts', 'link'));
+  await expect(resources.list({ agentId: agent.id, offset: 0 })).rejects.toEqual(refused('AGENT_INVALID'));
+  await rm(join(agent.directory, 'scripts', 'link'));
+  for (let count = 1; count < 256; count++) await put(`skills/${count}.md`, '');
+  expect(await resources.list({ agentId: agent.id, offset: 255 })).toMatchObject({
+    resources: [{ path: 'skills/99.md', bytes: 0 }],
+    nextOffset: null,
+    complete: true,
+  });
+  await put('scripts/last', '');
+  await expect(resources.list({ agentId: agent.id, offset: 0 })).rejects.toEqual(
+    refused('AGENT_INVALID', 'An Agent supports at most 256 resource files.'),
+  );
+  await expect(resources.snapshot(agent.id)).rejects.toEqual(refused('AGENT_INVALID'));
+});
+
+test('a text is read in pages, and only as long as it stays the same', async () => {
+  const text = '📊'.repeat(1_000);
+  await put('skills/long.md', text);
+  const read = (offset: number, expectedHash?: string) =>
+    resources.read({ agentId: agent.id, path: 'skills/long.md', offset, expectedHash });
+  let joined = '';
+  for (let offset: number | null = 0; offset !== null; ) {
+    const page: Awaited<ReturnType<typeof read>> = await read(offset, sha256(text));
+    joined += page.content;
+    offset = page.nextOffset;
+  }
+  expect(joined).toBe(text);
+  await put('skills/long.md', `${text}!`);
+  await expect(read(0, sha256(text))).rejects.toEqual(refused('AGENT_CONFLICT', 'Resource changed; restart the read.'));
+  for (const path of ['skills/none.md', 'predefine-skills/use-torvek/SKILL.md']) {
+    await expect(resources.read({ agentId: agent.id, path, offset: 0 })).rejects.toEqual(refused('AGENT_NOT_FOUND'));
+  }
+});
+
+test('a file is written and removed only by who knows what stands there', async () => {
+  const conflict = refused('AGENT_CONFLICT');
+  await expect(write('AGENTS.md', null, 'New.')).rejects.toEqual(conflict);
+  expect(await write('skills/a/b.md', null, 'ü')).toEqual({
+    path: 'skills/a/b.md',
+    sha256: sha256('ü'),
+    totalBytes: 2,
+  });
+  await write('skills/a/b.md', sha256('whatever'), 'ü');
+  await expect(write('skills/a/b.md', null, 'v')).rejects.toEqual(conflict);
+  await write('skills/a/b.md', sha256('ü'), 'v');
+
+  const remove = (path: string, expectedHash: string) => resources.remove({ ...seen(), path, expectedHash });
+  await expect(remove('skills/a/b.md', sha256('ü'))).rejects.toEqual(conflict);
+  await expect(remove('AGENTS.md', sha256('Be brief.'))).rejects.toEqual(refused('AGENT_INVALID'));
+  await remove('skills/a/b.md', sha256('v'));
+  expect(await remove('skills/a/b.md', sha256('v'))).toEqual({ path: 'skills/a/b.md', removed: true });
+  expect(await agents.get(agent.id)).toMatchObject({ revision: 1 });
+  await expect(
+    resources.write({ agentId: 'dar-idovad', expectedRevision: 1, path: 'AGENTS.md', expectedHash: null, content: '' }),
+  ).rejects.toEqual(refused('AGENT_PROTECTED'));
+});

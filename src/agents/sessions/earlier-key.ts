@@ -1,0 +1,24 @@
+import { legacySessionCompatibilityKey, sessionCompatibilityKey } from '../../kernel/session-key.js';
+import { readSnapshot } from './snapshots.js';
+import type { AgentFolder, Turn } from './turns.js';
+
+/** In that form, consent and model were part of a conversation's key. */
+export const isEarlierForm = (key: string): boolean => !key.startsWith('resources-v2:');
+
+/** Whether both keys stand for the same tools. Only what one of the executions was told can prove it. */
+export async function provesKey(
+  agent: AgentFolder,
+  sessionId: string,
+  turns: readonly Turn[],
+  earlier: string,
+  key: string,
+): Promise<boolean> {
+  for (const { executionId } of turns) {
+    const { context } = (await readSnapshot(agent.directory, executionId)) ?? {};
+    if (context?.id !== agent.id || context.cwd !== agent.directory || context.sessionId !== sessionId) continue;
+    const profile = context.connectionConsent?.destination ?? { provider: '', model: '' };
+    const isSame = legacySessionCompatibilityKey(context, profile) === earlier;
+    if (isSame && sessionCompatibilityKey(context) === key) return true;
+  }
+  return false;
+}

@@ -1,0 +1,111 @@
+import { hasConnectionCapability } from '../../contracts/connection-bindings.js';
+import type { Envelope } from '../../contracts/failure.js';
+import { type MailOperation, mailCapability, mailConnector } from '../../contracts/mail.js';
+import { Refusal } from '../../contracts/operation.js';
+import type { ConnectedAccounts } from '../connected-accounts.js';
+import type { Asking } from './asking.js';
+
+/** Answers a request for data of a connected account. The user's approval is asked anew, before and after the work. */
+type AccountRequest = (asking: Asking, accounts: ConnectedAccounts) => Promise<Envelope>;
+
+export const readMail: AccountRequest = (asking, accounts) =>
+  readAccount(asking, accounts, {
+    connector: mailConnector.id,
+    capability: mailCapability(asking.operation as MailOperation),
+    failed: 'Mail access unavailable. Check selected account and permissions.',
+    read: (input) => accounts.mail.invoke(asking.operation, input, asking.signal),
+  });
+
+export const readDatabase: AccountRequest = (asking, accounts) =>
+  readAccount(asking, accounts, {
+    connector: asking.connector,
+    capability: 'database.read',
+    failed: 'Database access unavailable. Check selected connection and application permission.',
+    read: (input) => accounts.databases.invoke(asking.operation, input, asking.run.id, asking.signal),
+    abandon: () => accounts.databases.clearOwner(asking.run.id),
+  });
+
+interface AccountRead {
+  readonly connector: string | undefined;
+  readonly capability: string;
+  readonly read: (input: unknown) => Promise<unknown>;
+  readonly abandon?: () => void;
+  /** What the agent is told when the service has no words for it. */
+  readonly failed: string;
+}
+
+async function readAccount(
+  asking: Asking,
+  accounts: ConnectedAccounts,
+  { connector, capability, read, abandon, failed }: AccountRead,
+): Promise<Envelope> {
+  const input = asking.checkedInput();
+  const { enabledConnectors = [] } = asking.context;
+  if (!connector || !enabledConnectors.includes(connector) || !asking.isSelected(input.id)) {
+    throw new Refusal('AGENT_PROTECTED');
+  }
+  asking.consultPolicy();
+  if (asking.run.handoff) throw new Refusal('AGENT_CONFLICT');
+
+  const sources = async () => [{ connectionId: String(input.id), capabilities: [capability] }];
+  try {
+    const context = asking.run.agentContext;
+    return { ok: true, data: await accounts.guard(context, sources, () => read(input), { freshAccess: true }) };
+  } catch (error) {
+    abandon?.();
+    if (error instanceof Refusal && error.code === 'CONNECTION_READ_FAILED') throw error;
+    throw new Refusal('CONNECTION_READ_FAILED', failed);
+  }
+}
+
+export const readConnector: AccountRequest = async (asking, { connectors }) => {
+  const { run, operation, signal } = asking;
+  asking.refuseLarge();
+  asking.consultPolicy();
+  if (run.handoff) {
+    throw new Refusal('AGENT_CONFLICT', 'Handoff is requested. Finish this response before reading more data.');
+  }
+  const input = asking.checkedInput();
+  if (!run.agentContext) throw new Refusal('AGENT_PROTECTED');
+  if (!asking.isSelected(input.id)) {
+    const detail =
+      'This account is not selected for the task. Ask the user to choose an account for this service; do not substitute another account. App approval alone does not select an account.';
+    throw new Refusal('AGENT_PROTECTED', detail, ['id']);
+  }
+  try {
+    const page = operation === 'connections.read' ? 'read' : 'result';
+    return { ok: true, data: await connectors[page](run.agentContext, run.id, input, signal) };
+  } catch (error) {
+    throw error instanceof Refusal ? error : new Refusal('CONNECTION_READ_FAILED');
+  }
+};
+
+/** An agent prepares changes and looks at them; the user carries them out. */
+export const passReviewedChange: AccountRequest = async (asking, accounts) => {
+  const { run, operation, request, signal, services } = asking;
+  const context = run.agentContext;
+  const consent = context?.connectionConsent;
+  const requireApproval = async () => {
+    if (!context || !consent || !(await accounts.disclosure.authorize(context, consent.destination))) {
+      throw new Refusal('AGENT_PROTECTED');
+    }
+    return context;
+  };
+
+  const approved = await requireApproval();
+  const input = asking.checkedInput('AGENT_PROTECTED');
+  const isInspection = operation === 'connections.changes.inspect';
+  const connectionId = isInspection ? accounts.connectionOfChange(String(input.id)) : input.connectionId;
+  if (isInspection && connectionId === undefined) throw new Refusal('CONNECTION_NOT_FOUND');
+  const id = String(connectionId);
+  if (!asking.isSelected(id) || !hasConnectionCapability(approved.connections, id, 'connector.write')) {
+    throw new Refusal('AGENT_PROTECTED');
+  }
+  asking.consultPolicy();
+  const { envelope } = await services.invoke(request, signal);
+  await requireApproval();
+  if (envelope.ok) {
+    await accounts.disclosure.retainSources(approved, [{ connectionId: id, capabilities: ['connector.write'] }]);
+  }
+  return envelope;
+};

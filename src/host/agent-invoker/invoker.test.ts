@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest';
+import { databaseInputs } from '../../contracts/database.js';
+import { mailInputs } from '../../contracts/mail.js';
+import { type Family, Refusal } from '../../contracts/operation.js';
+import { createRegistry } from '../../contracts/registry.js';
+import { app } from '../../contracts/status.js';
+import type { ConnectedAccounts } from '../connected-accounts.js';
+import { createTestInvoker, databaseAccount, mailAccount, type TestRequest, type TestRun } from './test-invoker.js';
+
+const creator: TestRun = { as: 'create-agent' };
+
+test.each<TestRequest>([
+  ['agents.create', { name: 'A', codemode: true, resourceSelection: {} }],
+  ['skills.library.import'],
+  ['execution.start'],
+  ['agents.delete', { agentId: 'writer' }],
+  ['agents.memory.forget', { agentId: 'writer' }],
+])('the creator of agents may do what the user may: %s', async (...request) => {
+  expect(await createTestInvoker().ask(request, creator)).toEqual({ ok: true, data: 'done' });
+  expect(await createTestInvoker().ask(request, { id: 'create-agent', ownership: 'system' })).toMatchObject({
+    ok: false,
+  });
+});
+
+test.each<TestRequest>([
+  ['connections.credential.save'],
+  ['skills.credentials.save'],
+  ['vopra.auth.login'],
+  ['provider.key.save'],
+  ['provider.auth.submit'],
+  ['connections.access.approve'],
+  ['agents.connections.approve'],
+  ['connections.changes.execute'],
+  ['connectors.activate'],
+  ['output.delete'],
+  ['output.clean'],
+  ['output.saveAs'],
+  ['output.reveal'],
+  ['output.report'],
+  ['execution.cancel'],
+  ['agents.delete', { agentId: 'create-agent' }],
+  ['schedules.control', { scheduleId: 'own', action: 'cancel' }],
+])('secrets, approvals, outputs and its own end stay out of its reach: %s', async (...request) => {
+  const { ask, passed } = createTestInvoker();
+  expect(await ask(request, creator)).toMatchObject({ ok: false });
+  expect(passed).toEqual([]);
+});
+
+test('what an agent makes, and what the creator starts, counts as the work of an agent', async () => {
+  const { ask, passed } = createTestInvoker();
+  const connectionSources = [{ connectionId: mailAccount, capabilities: ['mail.read'] }];
+  await ask(['agents.create', { name: 'A' }], { connectionSources });
+  await ask(['execution.start'], creator);
+  await ask(['settings.get'], creator);
+  await ask(['connections.connect', { agentId: 'other' }]);
+  const run = { workspace: '/workspace', root: '/workspace/output', executionId: expect.any(String) };
+  expect(passed).toMatchObject([
+    { agent: { ...run, agentId: 'writer', connectionSources } },
+    { agent: { ...run, agentId: 'create-agent' } },
+    { agent: undefined },
+    { agent: undefined, input: { agentId: 'writer' } },
+  ]);
+});
+
+test('the primary assistant sets up the desktop and connects accounts for others', async () => {
+  const { ask } = createTestInvoker();
+  const assistant: TestRun = { as: 'dar-idovad', enabledConnectors: [] };
+  expect(await ask(['settings.update', { desktop: {} }], assistant)).toMatchObject({ ok: true });
+  const account = { connectorId: 'standard-mail' };
+  expect(await ask(['connections.connect', account], assistant)).toMatchObject({ ok: true });
+  expect(await ask(['connections.login', account], assistant)).toMatchObject({ ok: false });
+});
+
+test('an isolated run can be kept from more', async () => {
+  const policy = ({ operation }: { operation: string }) => {
+    if (operation.startsWith('vopra.')) throw new Refusal('INVALID_REQUEST', 'Outside of this run.');
+  };
+  const { ask } = createTestInvoker({ policy });
+  for (const run of [creator, {}]) {
+    expect(await ask(['vopra.cli.help'], run)).toMatchObject({ error: { code: 'INVALID_REQUEST' } });
+    expect(await ask(['agents.list'], run)).toMatchObject({ ok: true });
+  }
+});
+
+const contract = { ...app['app.status'], summary: '' };
+const registry = createRegistry([
+  { 'mail.folders': { ...contract, input: mailInputs['mail.folders'] } },
+  { 'database.schemas': { ...contract, input: databaseInputs['database.schemas'] } },
+] satisfies Family[]);
+const mayRead: TestRun = {
+  enabledConnectors: ['standard-mail', 'sql-sqlite'],
+  selectedConnectionIds: [mailAccount, databaseAccount],
+};
+
+function testAccounts(answer: () => unknown) {
+  const events: unknown[] = [];
+  const accounts = {
+    guard: async (_context, sources, call) => {
+      events.push(...(await sources()));
+      return call();
+    },
+    mail: { invoke: async () => answer() },
+    databases: { invoke: async () => answer(), clearOwner: () => void events.push('cleared') },
+  } as Partial<ConnectedAccounts> as ConnectedAccounts;
+  return { events, ...createTestInvoker({ accounts, registry }) };
+}
+
+test('accounts are read under the approval of the user, and only those of the task', async () => {
+  const { ask, events, passed } = testAccounts(() => ['INBOX']);
+  const folders: TestRequest = ['mail.folders', { id: mailAccount }];
+  expect(await ask(folders, mayRead)).toEqual({ ok: true, data: ['INBOX'] });
+  expect(events).toEqual([{ connectionId: mailAccount, capabilities: ['mail.read'] }]);
+  expect(passed).toEqual([]);
+
+  const refusals: [string, TestRequest, TestRun][] = [
+    ['INVALID_REQUEST', ['mail.folders', { id: 'first' }], mayRead],
+    ['AGENT_PROTECTED', folders, { ...mayRead, selectedConnectionIds: [] }],
+    ['AGENT_PROTECTED', folders, { ...mayRead, enabledConnectors: [] }],
+    ['AGENT_CONFLICT', folders, { ...mayRead, isHandedOver: true }],
+  ];
+  for (const [code, request, run] of refusals) expect(await ask(request, run)).toMatchObject({ error: { code } });
+});
+
+test('a read that fails leaves nothing behind, and shows no more than the service wants to tell', async () => {
+  const schemas: TestRequest = ['database.schemas', { id: databaseAccount }];
+  const told = testAccounts(() => {
+    throw new Refusal('CONNECTION_READ_FAILED', 'The file is locked.');
+  });
+  expect(await told.ask(schemas, mayRead)).toMatchObject({ error: { message: expect.stringContaining('is locked') } });
+  expect(told.events).toContain('cleared');
+  const untold = testAccounts(() => {
+    throw new Error('password=secret');
+  });
+  const { error } = (await untold.ask(schemas, mayRead)) as { error: { message: string } };
+  expect(error.message).toMatch(/Check selected connection and application permission\.$/);
+});

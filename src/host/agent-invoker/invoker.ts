@@ -1,0 +1,36 @@
+import type { Envelope } from '../../contracts/failure.js';
+import { Refusal } from '../../contracts/operation.js';
+import type { OperationInvoker } from '../../runtime/operation-calls.js';
+import { failureOf } from '../failure-of.js';
+import { type AgentInvokerServices, Asking } from './asking.js';
+import { ladder } from './ladder.js';
+import { administer, passOn } from './passing.js';
+
+/** Stands between running agents and the operations of the user. */
+export const agentOperationInvoker =
+  (services: AgentInvokerServices): OperationInvoker =>
+  async (request, run, _callId, signal) => {
+    try {
+      return await answer(new Asking(services, request, run, signal));
+    } catch (error) {
+      return failureOf(error, request.operation);
+    }
+  };
+
+const readsAccounts = /^mail\.|^database\.(?!test$)|^connections\.(read|result)$/;
+
+async function answer(asking: Asking): Promise<Envelope> {
+  const { operation } = asking;
+  const administers = !readsAccounts.test(operation) && (await asking.isRunOf('create-agent'));
+  for (const rung of ladder) {
+    if (!rung.on.test(operation) || (administers && !rung.everyone)) continue;
+    if (rung.when && !(await rung.when(asking))) continue;
+    if ('refuse' in rung) {
+      const { code = 'AGENT_PROTECTED', refuse, fields = [] } = rung;
+      throw new Refusal(code, refuse, typeof fields === 'function' ? fields(asking) : fields);
+    }
+    const envelope = await rung.answer(asking);
+    if (envelope) return envelope;
+  }
+  return administers ? administer(asking) : passOn(asking);
+}

@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest';
+import type { AgentContext } from '../../contracts/agent-context.js';
+import { ladder } from './ladder.js';
+import {
+  createTestInvoker,
+  databaseAccount,
+  mailAccount,
+  type TestRequest as Request,
+  type TestRun as Run,
+} from './test-invoker.js';
+
+const own = { agentId: 'writer' };
+const quote = { ...own, sourceQuote: 'Remember: tabs.' };
+const memorable: Run = { prompt: 'Hello. Remember: tabs.', memoryWritesAllowed: true };
+const coding: Run = { coding: { projectDirectory: '/project', packages: [], skills: [], extensions: [] } };
+const consent = { scope: undefined, bindings: [] } as unknown as AgentContext['connectionConsent'];
+
+const large = (bytes: number): Request => {
+  const around = JSON.stringify({ operation: 'output.list', input: { path: '' } }).length;
+  return ['output.list', { path: 'a'.repeat(bytes - around) }];
+};
+
+/** Each rung that refuses, in order: what the agent is told, the request, and the nearest one that is let through. */
+const refusals: [told: string, refused: Request, passes: Request, run?: Run, otherRun?: Run][] = [
+  ['Manage Pi runtime', ['pi.runtime.check'], ['pi.runtime.status']],
+  ['Desktop controls', ['desktop.status'], ['app.status']],
+  ['Change desktop', ['settings.update', { desktop: {} }], ['settings.update', { workspaceName: 'Lab' }]],
+  ['reviewed sending', ['mail.send'], ['mail.search']],
+  ['Test mail sign-in', ['connections.check', { id: mailAccount }], ['connections.check', { id: 'other' }]],
+  ['Agent transfer', ['agents.import.preview'], ['agents.inspect']],
+  ['its own memory', ['agents.memory.read', { agentId: 'reader' }], ['agents.memory.read', own]],
+  [
+    'Quote that request exactly',
+    ['agents.memory.save', { ...quote, sourceQuote: 'Remember: tab.' }],
+    ['agents.memory.save', quote],
+    memorable,
+  ],
+  ['Manage Agent organization', ['agents.groups.save'], ['agents.groups.list']],
+  ['without granting access', ['skills.credentials.save'], ['skills.credentials.list']],
+  ['without granting access', ['skills.library.import'], ['skills.library.read']],
+  [
+    'without granting access',
+    ['agents.update', { ...own, patch: { resourceSelection: {} } }],
+    ['agents.update', { ...own, patch: { purpose: '' } }],
+  ],
+  ['trusted Pi plugins', ['pi.plugins.install'], ['pi.plugins.inspect']],
+  ['Use Create agent', ['agents.create', { codemode: false }], ['agents.create', { name: 'A', bash: true }]],
+  ['Ontology access is disabled', ['ontology.search'], ['ontology.search'], { ontologyAccess: 'none' }, {}],
+  ['read-only ontology', ['ontology.schema', { action: 'register' }], ['ontology.schema', { action: 'inspect' }]],
+  ['trusted Pi coding mode', ['agents.handoff'], ['agents.specialists'], coding],
+  ['Enable the VOPRA', ['vopra.cli.run'], ['vopra.cli.help'], { enabledConnectors: [] }],
+  [
+    'connector is disabled',
+    ['connections.connect', { connectorId: 'sql-sqlite' }],
+    ['connections.connect', { connectorId: 'standard-mail' }],
+    { enabledConnectors: ['standard-mail'] },
+  ],
+  ['Enter credentials only', ['connections.credential.save'], ['connections.list']],
+  ['exact reviewed change', ['connections.changes.execute'], ['connections.changes.list']],
+  ['exact reviewed connector', ['connectors.activate'], ['connectors.save']],
+  ['control setup progress', ['connections.setup.update'], ['connections.setup.start']],
+  ['Test database sign-in', ['connections.session', { id: databaseAccount }], ['connections.session', { id: 'other' }]],
+  ['Test database sign-in', ['database.test'], ['database.query']],
+  [
+    'from the application UI or CLI',
+    ['agents.improvements.evolve'],
+    ['agents.improvements.evolve'],
+    { ownership: 'system' },
+    { ownership: 'system', improvementManagement: true },
+  ],
+  [
+    'Explain why',
+    ['agents.improvements.apply', { reason: ' ' }],
+    ['agents.improvements.apply', { reason: 'It failed.' }],
+    { ownership: 'system', improvementManagement: true },
+  ],
+  ['starts target trials', ['agents.improvements.trial'], ['agents.improvements.list']],
+  ['Prepare reviewed improvements', ['agents.improvements.prepare'], ['agents.improvements.inspect']],
+  ['Manage prompt examples', ['agents.guidance.title'], ['agents.guidance.read']],
+  ['Prompt usage is recorded', ['agents.guidance.record'], ['agents.guidance.read']],
+  ['selection and retention', ['sessions.list'], ['agents.session']],
+  ['submit conversation input', ['execution.message'], ['execution.cancel', { executionId: 'other' }]],
+  ['visible handoff workflow', ['execution.start'], ['execution.cancel', { executionId: 'other' }]],
+  ['confirm or revoke app access', ['connections.access.approve'], ['connections.access.status']],
+  ['Use connections.connect for', ['agents.create', { connections: [] }], ['agents.create', { name: 'A' }]],
+  [
+    'on a system Agent',
+    ['agents.update', { agentId: 'dar-idovad', patch: { bash: true } }],
+    ['agents.update', { ...own, patch: { bash: true } }],
+  ],
+  ['exceeds 32768', large(32_769), large(32_768)],
+  [
+    'this running schedule',
+    ['schedules.control', { scheduleId: 'own', action: 'stop' }],
+    ['schedules.control', { scheduleId: 'own', action: 'pause' }],
+  ],
+  ['reuse the application account', ['connections.remove'], ['connections.inspect']],
+  ['user-only login card', ['vopra.auth.login'], ['vopra.auth.status']],
+  ['Enter API keys', ['provider.key.save'], ['provider.status']],
+  ['authorization codes', ['provider.auth.submit'], ['provider.auth.status']],
+  [
+    'outside this private-data execution',
+    ['settings.update', { workspaceName: 'Lab' }],
+    ['settings.get'],
+    { connectionConsent: consent },
+  ],
+  ['continues a handoff', ['agents.handoff.continue'], ['agents.handoff']],
+  ['Handoff is requested', ['agents.list'], ['agents.route'], { isHandedOver: true }],
+  ['Use agents.specialists', ['agents.create'], ['agents.create'], { as: 'dar-idovad' }, {}],
+  ['it would stop', ['execution.cancel'], ['execution.cancel', { executionId: 'other' }]],
+  ['delete outputs', ['output.reveal'], ['output.read']],
+  ['Use write_output', ['output.write'], ['output.stat']],
+];
+
+test.each(refusals)('%s', async (told, refused, passes, run, otherRun = run) => {
+  const { ask, passed } = createTestInvoker();
+  expect(await ask(refused, run)).toMatchObject({ ok: false, error: { message: expect.stringContaining(told) } });
+  expect(passed).toEqual([]);
+  expect(await ask(passes, otherRun)).toEqual({ ok: true, data: 'done' });
+});
+
+test('every rung that refuses has its case', () => {
+  const rungs = ladder.flatMap((rung) => ('refuse' in rung ? rung.refuse : []));
+  expect(rungs).toEqual(refusals.map(([told]) => expect.stringContaining(told)));
+});

@@ -1,0 +1,84 @@
+import { type ConnectionBindingsSchema, mergeConnectionSources } from '../../contracts/connection-bindings.js';
+import type { Envelope } from '../../contracts/failure.js';
+import { Refusal } from '../../contracts/operation.js';
+import type { OperationRequest } from '../../runtime/operation-calls.js';
+import type { AgentRequestContext } from '../call.js';
+import type { Asking } from './asking.js';
+import { sourcesOfOutputs, sourcesOfRequest, sourcesOfRun } from './sources.js';
+
+/** Has a permitted request answered. */
+export function passOn(asking: Asking): Promise<Envelope> {
+  const { operation, input, run, services } = asking;
+  const isAttributed = /^(agents|output|syslog|devices\.snapshots|ontology)\./.test(operation);
+  // An account is connected for the agent that asks, whomever it names.
+  const request =
+    operation === 'connections.connect'
+      ? { ...asking.request, input: { ...input, agentId: run.target.id } }
+      : asking.request;
+  return guarded(asking, {
+    sources: () => sourcesOfRequest(asking),
+    call: () => invoke(asking, request, isAttributed),
+    freshAccess: services.vopra?.available() ?? false,
+    failed:
+      'The requested content or operation could not be verified. Inspect it from the user interface before retrying.',
+  });
+}
+
+/** The same with the authority of the user. What the run starts or saves still counts as that of an agent. */
+export function administer(asking: Asking): Promise<Envelope> {
+  const isAttributed = /^agents\.(capabilities\.|create$|update$)|^(output\.write|execution\.start)$/;
+  return guarded(asking, {
+    sources: async () => mergeConnectionSources(sourcesOfRun(asking), await sourcesOfOutputs(asking)),
+    call: async () => {
+      await traceResources(asking);
+      return invoke(asking, asking.request, isAttributed.test(asking.operation));
+    },
+    freshAccess: false,
+    failed: 'Local content could not be read. Inspect the saved resource and retry.',
+  });
+}
+
+interface GuardedCall {
+  readonly sources: () => Promise<ConnectionBindingsSchema>;
+  readonly call: () => Promise<Envelope>;
+  readonly freshAccess: boolean;
+  readonly failed: string;
+}
+
+async function guarded(asking: Asking, { sources, call, freshAccess, failed }: GuardedCall): Promise<Envelope> {
+  const { accounts } = asking.services;
+  try {
+    if (accounts) return await accounts.guard(asking.run.agentContext, sources, call, { freshAccess });
+    if (freshAccess && (await sources()).length > 0) {
+      throw new Refusal('AGENT_PROTECTED', 'Connected data access is not configured.');
+    }
+    return await call();
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
+    console.error(`${asking.operation} could not be answered for ${asking.run.target.id}:`, error);
+    throw new Refusal('AGENT_PROTECTED', failed);
+  }
+}
+
+async function invoke(asking: Asking, request: OperationRequest, isAttributed: boolean): Promise<Envelope> {
+  const { signal, services } = asking;
+  return (await services.invoke(request, signal, isAttributed ? requestContext(asking) : undefined)).envelope;
+}
+
+const requestContext = (asking: Asking): AgentRequestContext => ({
+  agentId: asking.run.target.id,
+  executionId: asking.run.id,
+  workspace: asking.run.workspaceDirectory,
+  root: asking.run.outputDirectory,
+  connectionSources: sourcesOfRun(asking),
+});
+
+/** Another agent's files now hold what this run has seen of connected accounts. */
+async function traceResources(asking: Asking): Promise<void> {
+  const { operation, input, isMutation, services } = asking;
+  const sources = sourcesOfRun(asking);
+  if (!isMutation || sources.length === 0 || typeof input.agentId !== 'string') return;
+  if (!/^(resources|agents\.improvements)\./.test(operation)) return;
+  const { id, directory } = await services.agents.get(input.agentId);
+  await services.agents.recordResourceSources(id, directory, sources);
+}

@@ -1,0 +1,27 @@
+import type { desktop as family } from '../contracts/desktop.js';
+import { type Handlers, Refusal } from '../contracts/operation.js';
+import type { Call } from './call.js';
+import type { DesktopService } from './desktop/desktop-service.js';
+
+export function desktopHandlers(desktop: DesktopService): Handlers<typeof family, Call> {
+  const after = async (work: void | Promise<void>) => {
+    try {
+      await work;
+    } catch (error) {
+      const detail = error instanceof Error ? error.message : 'Desktop operation failed.';
+      throw error instanceof Refusal ? error : new Refusal('INVALID_REQUEST', detail);
+    }
+    return desktop.status();
+  };
+  return {
+    'desktop.status': () => after(),
+    'desktop.show': () => after(desktop.show()),
+    'desktop.hide': () => after(desktop.hide()),
+    'desktop.lock': () => after(desktop.lockNow()),
+    'desktop.unlock': ({ password }) => after(desktop.unlock(password)),
+    'desktop.password': ({ currentPassword, newPassword }) =>
+      after(desktop.changePassword(currentPassword, newPassword)),
+    'desktop.security': () => after(desktop.openSecurity()),
+    'desktop.notification.test': () => after(desktop.notices.test()),
+  };
+}

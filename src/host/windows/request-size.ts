@@ -1,0 +1,42 @@
+import {
+  ChatFilesSchema,
+  ChatImagesSchema,
+  MAX_CHAT_FILE_BYTES,
+  MAX_CHAT_FILES,
+  MAX_CHAT_IMAGE_BYTES,
+  MAX_CHAT_IMAGES,
+} from '../../contracts/attachments.js';
+import { MAX_JSON_BYTES, MAX_PROMPT_CHARS } from '../../contracts/limits.js';
+
+const bytesOf = (value: unknown): number => Buffer.byteLength(JSON.stringify(value) ?? '');
+
+/** In Base64, with its name and type. */
+const attachment = (bytes: number): number => 4 * Math.ceil(bytes / 3) + 1_024;
+
+/** A character of the prompt takes six bytes at most. */
+const MAX_REQUEST_BYTES =
+  MAX_JSON_BYTES +
+  (6 * MAX_PROMPT_CHARS + 32) +
+  MAX_CHAT_IMAGES * attachment(MAX_CHAT_IMAGE_BYTES) +
+  MAX_CHAT_FILES * attachment(MAX_CHAT_FILE_BYTES);
+
+const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
+const isPrompt = (value: unknown) => typeof value === 'string' && value.length <= MAX_PROMPT_CHARS;
+
+/** Only a message to an agent may be larger than what other ways in take, by its prompt, images and files. */
+export function validDesktopRequestSize(request: unknown): boolean {
+  const size = bytesOf(request);
+  if (!isRecord(request) || request.operation !== 'execution.start' || !isRecord(request.input)) {
+    return size <= MAX_JSON_BYTES;
+  }
+  const { images = [], files = [], prompt, ...input } = request.input;
+  if (prompt !== undefined && !isPrompt(prompt)) return false;
+  if (size <= MAX_JSON_BYTES) return true;
+  return (
+    size <= MAX_REQUEST_BYTES &&
+    isPrompt(prompt) &&
+    bytesOf({ ...request, input }) <= MAX_JSON_BYTES &&
+    ChatImagesSchema.safeParse(images).success &&
+    ChatFilesSchema.safeParse(files).success
+  );
+}
