@@ -1,0 +1,96 @@
+import { EventEmitter } from 'node:events';
+import type { AppWindow, PageHost, Place, WindowEvents, WindowOptions } from './desktop.js';
+import type { Page, PageListener } from './page.js';
+import type { WindowState } from './page-message.js';
+
+/** A window of the browser. What is asked of it before it has opened waits until then. */
+export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWindow {
+  readonly opened: Promise<void>;
+  readonly #page: Promise<Page>;
+  #state: WindowState;
+  #closed = false;
+
+  constructor(
+    readonly options: WindowOptions,
+    host: PageHost,
+    open: (listener: PageListener) => Promise<Page>,
+  ) {
+    super();
+    this.#state = { visible: true, focused: true, place: { left: 0, top: 0, ...options } };
+    this.#page = open({
+      onCall: (call) => host.onCall(this, call),
+      onOpen: (address) => host.onOpen(this, address),
+      onLoading: () => this.emit('loading'),
+      onActivity: () => this.emit('activity'),
+      onState: (state) => this.#follow(state),
+    });
+    this.opened = this.#page.then(() => {});
+    this.opened.catch(() => {}); // told to those who wait for it; for the others the window is closed
+    this.#page.then(
+      (page) => page.closed.then(() => this.#end()),
+      () => this.#end(),
+    );
+  }
+
+  get closed(): boolean {
+    return this.#closed;
+  }
+
+  get visible(): boolean {
+    return !this.#closed && this.#state.visible;
+  }
+
+  get focused(): boolean {
+    return !this.#closed && this.#state.focused;
+  }
+
+  get place(): Place {
+    return this.#state.place;
+  }
+
+  show(): Promise<void> {
+    return this.#ask((page) => page.focus());
+  }
+
+  hide(): Promise<void> {
+    return this.#ask((page) => page.setBounds({ windowState: 'minimized' }));
+  }
+
+  move(place: Partial<Place>): Promise<void> {
+    return this.#ask((page) => page.setBounds(place));
+  }
+
+  conceal(hidden: boolean): Promise<void> {
+    return this.#ask((page) => page.conceal(hidden));
+  }
+
+  send(event: string, payload: unknown): Promise<void> {
+    return this.#ask((page) => page.send(event, payload));
+  }
+
+  close(): Promise<void> {
+    return this.#ask((page) => page.close());
+  }
+
+  async #ask(command: (page: Page) => unknown): Promise<void> {
+    try {
+      await command(await this.#page);
+    } catch (error) {
+      if (!this.#closed) throw error;
+    }
+  }
+
+  #follow(state: WindowState): void {
+    const { visible, focused } = this;
+    this.#state = state.visible ? state : { ...state, place: this.place }; // a minimised window has no true place
+    if (state.visible && !visible) this.emit('shown');
+    if (!state.visible && visible) this.emit('hidden');
+    if (state.focused && !focused) this.emit('focused');
+  }
+
+  #end(): void {
+    if (this.#closed) return;
+    this.#closed = true;
+    this.emit('closed');
+  }
+}

@@ -1,0 +1,117 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { readlink, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
+import { CodedError } from '../kernel/errors.js';
+import { BrowserConnection } from './protocol.js';
+
+const flags = [
+  '--remote-debugging-pipe',
+  // Nothing that greets, asks, reports or updates: the profile serves this application only.
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-domain-reliability',
+  '--disable-sync',
+  '--disable-quic',
+  '--disable-breakpad',
+  '--disable-extensions',
+  // It keeps no passwords, so it need not ask the user to open a keychain.
+  '--password-store=basic',
+  '--use-mock-keychain',
+  // Sandboxed frames in the process of their page: only there do the shell's scripts and request rules reach them.
+  '--disable-features=Translate,IsolateSandboxedIframes',
+];
+
+const CLOSE_MS = 5_000;
+const LEFTOVER_MS = 10_000;
+
+export interface BrowserOptions {
+  program: string;
+  /** The folder in which the browser keeps its state. One running browser for each. */
+  profile: string;
+  headless: boolean;
+  args?: readonly string[];
+}
+
+/** A running browser of our own. It ends with this process, even when that is killed. */
+export class Browser {
+  readonly connection: BrowserConnection;
+  /** Resolves when the process has ended, with what it wrote last to standard error. */
+  readonly ended: Promise<string>;
+  #running = true;
+
+  private constructor(private readonly child: ChildProcess) {
+    const [, , stderr, input, output] = child.stdio as [null, null, Readable, Writable, Readable];
+    this.connection = new BrowserConnection(input, output);
+    let lastWords = '';
+    stderr.on('data', (chunk) => {
+      lastWords = `${lastWords}${chunk}`.slice(-2_000);
+    });
+    this.ended = new Promise((resolve) => {
+      child.on('error', (error) => resolve(error.message));
+      child.on('exit', () => {
+        this.#running = false;
+        resolve(lastWords);
+      });
+    });
+  }
+
+  /** Resolves when the browser answers. */
+  static async start({ program, profile, headless, args = [] }: BrowserOptions): Promise<Browser> {
+    await leftoverGone(profile);
+    // Chromium refuses to run as root with its sandbox, and without it shows a warning unless it is being tested.
+    const asRoot = process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+    const child = spawn(
+      program,
+      [`--user-data-dir=${profile}`, ...flags, ...asRoot, ...(headless ? ['--headless'] : []), ...args],
+      // A group of its own: Ctrl+C in the terminal asks the host to quit, not the browser.
+      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
+    );
+    const browser = new Browser(child);
+    const failure = await Promise.race([
+      browser.connection.root.send('Browser.getVersion').then(() => undefined),
+      browser.ended,
+    ]).catch(() => browser.ended);
+    if (failure === undefined) return browser;
+    throw new CodedError('browser-failed', `${program} did not start. ${failure.trim()}`.trim());
+  }
+
+  /** Lets the browser save its state; one that does not end by then is killed. */
+  async close(): Promise<void> {
+    this.connection.root.post('Browser.close');
+    const killer = setTimeout(() => this.#kill(), CLOSE_MS);
+    await this.ended;
+    clearTimeout(killer);
+  }
+
+  #kill(): void {
+    if (!this.#running || this.child.pid === undefined) return;
+    if (process.platform === 'win32') this.child.kill();
+    else process.kill(-this.child.pid, 'SIGKILL');
+  }
+}
+
+/**
+ * After a host was killed its browser needs a second or two to end. A new one would hand its window over to it. The
+ * lock of a browser that crashed is removed, since one written under another host name would stop the start with a question.
+ */
+async function leftoverGone(profile: string): Promise<void> {
+  const lock = join(profile, 'SingletonLock');
+  const owner = await readlink(lock).catch(() => undefined); // no lock, or a system on which it is none
+  if (owner === undefined) return;
+  const pid = Number(owner.slice(owner.lastIndexOf('-') + 1));
+  for (const limit = Date.now() + LEFTOVER_MS; isRunning(pid) && Date.now() < limit; ) await wait(50);
+  await rm(lock, { force: true });
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false; // ended, or a process of another user that has the number by now
+  }
+}

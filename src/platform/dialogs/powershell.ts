@@ -1,0 +1,67 @@
+import { basename, dirname, isAbsolute } from 'node:path';
+import type { FileFilter } from '../desktop.js';
+import type { DialogProgram, DialogRun } from './system-dialogs.js';
+
+/** The texts come as JSON in a variable of the environment, so none of them becomes a part of the script. */
+const VARIABLE = 'RURAVO_DIALOG';
+const start = `$ErrorActionPreference = 'Stop'
+[Console]::OutputEncoding = [Text.Encoding]::UTF8
+Add-Type -AssemblyName System.Windows.Forms
+$given = $env:${VARIABLE} | ConvertFrom-Json
+`;
+function runOf<Answer>(body: string, given: object, read: DialogRun<Answer>['read']): DialogRun<Answer> {
+  const encoded = Buffer.from(start + body, 'utf16le').toString('base64');
+  return {
+    args: ['-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', encoded],
+    env: { [VARIABLE]: JSON.stringify(given) },
+    read,
+  };
+}
+
+/** Opens behind other windows unless it has an owner in front of them. */
+const fileDialog = (type: string, result: string) => `
+$dialog = New-Object System.Windows.Forms.${type}
+foreach ($one in $given.psobject.Properties) { $dialog.($one.Name) = $one.Value }
+$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
+if ($dialog.ShowDialog($owner) -ne 'OK') { exit 1 }
+ConvertTo-Json @(${result})`;
+
+const messageBox = (buttons: string) => `
+$answer = [System.Windows.Forms.MessageBox]::Show($given.text, $given.title, ${buttons}, 'ServiceNotification')
+if ($answer -eq 'No') { exit 1 }`;
+
+const filterOf = (filter?: FileFilter) => (filter ? { Filter: `${filter.name}|*.${filter.extension}` } : {});
+
+/** The dialogs of Windows. */
+export const powershell: DialogProgram = {
+  program: 'powershell.exe',
+  pick: ({ kind, many, title = '', filter }) => {
+    const read = (output: string, exitCode: number) => (exitCode === 0 ? JSON.parse(output) : []);
+    return kind === 'folder'
+      ? runOf(fileDialog('FolderBrowserDialog', '$dialog.SelectedPath'), { Description: title }, read)
+      : runOf(
+          fileDialog('OpenFileDialog', '$dialog.FileNames'),
+          { Title: title, Multiselect: many, ...filterOf(filter) },
+          read,
+        );
+  },
+  save: ({ path, title = '', filter }) =>
+    runOf(
+      fileDialog('SaveFileDialog', '$dialog.FileName'),
+      {
+        Title: title,
+        FileName: basename(path),
+        ...(isAbsolute(path) ? { InitialDirectory: dirname(path) } : {}),
+        ...filterOf(filter),
+      },
+      (output, exitCode) => (exitCode === 0 ? JSON.parse(output)[0] : null),
+    ),
+  // The buttons are the system's "Yes" and "No"; the message asks the question that they answer.
+  confirm: ({ title, message, detail }) =>
+    runOf(
+      messageBox("'YesNo', 'Warning', 'Button2'"),
+      { title, text: `${message}\n\n${detail}` },
+      (_, exitCode) => exitCode === 0,
+    ),
+  tell: (title, text) => runOf(messageBox("'OK', 'Error', 'Button1'"), { title, text }, () => {}),
+};

@@ -1,0 +1,84 @@
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { beforeAll, expect, test } from 'vitest';
+import { describeWith, scratch, startDisplay } from '../test-kit/programs.js';
+import { kdialog } from './kdialog.js';
+import { SystemDialogs } from './system-dialogs.js';
+import { zenity } from './zenity.js';
+
+const question = {
+  title: 'Ulmira',
+  message: 'Quit <b>& stop</b>?',
+  detail: 'C:\\new',
+  accept: 'Quit',
+  cancel: 'Keep running',
+};
+
+let folder: string;
+beforeAll(async () => {
+  folder = await scratch();
+});
+
+test('where no dialog can be shown, the caller learns it and the user reads why', async () => {
+  const said: string[] = [];
+  const say = (line: string) => void said.push(line);
+  expect(await new SystemDialogs(false, say).confirm(question)).toBeUndefined();
+  const none = new SystemDialogs(true, say, [{ ...zenity, program: '/missing' }]);
+  expect(await none.save({ path: 'a.html' })).toBeUndefined();
+  await none.tell('Cannot open saved settings', 'Repair the file.');
+  expect(said.join('\n')).toMatch(/sudo apt install zenity\nCannot open saved settings: Repair the file\.$/);
+});
+
+const display = ['Xvfb', 'openbox', 'xdotool'];
+describeWith(display, 'on a display', () => {
+  beforeAll(startDisplay);
+
+  for (const program of [zenity, kdialog]) {
+    describeWith([program.program], program.program, () => {
+      const dialogs = new SystemDialogs(true, () => {}, [program]);
+
+      test('a question is answered with the careful button when in doubt', async () => {
+        for (const [keys, answer] of [
+          [['Return'], false],
+          [['Escape'], false],
+          [['Tab', 'Return'], true],
+        ] as const) {
+          const [accepted] = await Promise.all([dialogs.confirm(question), press('Ulmira', ...keys)]);
+          expect(accepted, keys.join()).toBe(answer);
+        }
+      });
+
+      test('a name is proposed and given back as it is, whatever is in it', async () => {
+        const path = join(folder, '-rf $(touch x); "quoted" & <b>.html');
+        const proposed = program === kdialog ? path.replaceAll('"', "'") : path;
+        const options = { path, title: 'Save output as', filter: { name: 'Report', extension: 'html' } };
+        expect((await Promise.all([dialogs.save(options), press('Save', 'Return')]))[0]).toBe(proposed);
+        expect((await Promise.all([dialogs.save(options), press('Save', 'Escape')]))[0]).toBeNull();
+      });
+    });
+  }
+});
+
+test('several files are told apart, whatever is in their names', () => {
+  const paths = ['/tmp/-rf $(touch x); "quoted" #1.txt', "/tmp/two\nlines | 'more'.txt"];
+  // As the programs write them.
+  const written = [
+    [zenity, `${paths.join('//')}\n`],
+    [kdialog, `file:///tmp/-rf $(touch x); %22quoted%22 %231.txt\nfile:///tmp/two%0Alines | 'more'.txt\n`],
+  ] as const;
+  for (const [program, output] of written) {
+    const { read } = program.pick({ kind: 'file', many: true });
+    expect(read(output, 0)).toEqual(paths);
+    expect(read('', 1)).toEqual([]);
+  }
+});
+
+/** Presses keys as soon as a dialog is there. */
+async function press(title: string, ...keys: string[]): Promise<void> {
+  execFileSync('xdotool', ['search', '--sync', '--onlyvisible', '--name', title]);
+  for (const key of keys) {
+    await wait(300);
+    execFileSync('xdotool', ['key', key]);
+  }
+}

@@ -1,0 +1,73 @@
+import { type ProgramError, runProgram } from '../../kernel/run-program.js';
+import type { Dialogs, PickOptions, Question, SaveOptions } from '../desktop.js';
+import { kdialog } from './kdialog.js';
+import { osascript } from './osascript.js';
+import { powershell } from './powershell.js';
+import { zenity } from './zenity.js';
+
+/** How a program is started for a dialog, and what its end means. */
+export interface DialogRun<Answer> {
+  args: readonly string[];
+  env?: Readonly<Record<string, string>>;
+  read(output: string, exitCode: number): Answer;
+}
+
+/** A program that shows dialogs. Texts reach it as whole arguments or values, never through a shell. */
+export interface DialogProgram {
+  program: string;
+  pick(options: PickOptions): DialogRun<string[]>;
+  save(options: SaveOptions): DialogRun<string | null>;
+  confirm(question: Question): DialogRun<boolean>;
+  tell(title: string, text: string): DialogRun<void>;
+}
+
+const DAY_MS = 24 * 60 * 60 * 1_000;
+
+export class SystemDialogs implements Dialogs {
+  constructor(
+    private readonly display: boolean,
+    private readonly say: (line: string) => void,
+    private readonly programs = usualPrograms(),
+  ) {}
+
+  pick(options: PickOptions): Promise<string[] | undefined> {
+    return this.#show((program) => program.pick(options));
+  }
+
+  save(options: SaveOptions): Promise<string | null | undefined> {
+    return this.#show((program) => program.save(options));
+  }
+
+  confirm(question: Question): Promise<boolean | undefined> {
+    return this.#show((program) => program.confirm(question));
+  }
+
+  async tell(title: string, text: string): Promise<void> {
+    const shown = await this.#show((program) => ({ ...program.tell(title, text), read: () => true }));
+    if (!shown) this.say(`${title}: ${text}`);
+  }
+
+  async #show<Answer>(prepare: (program: DialogProgram) => DialogRun<Answer>): Promise<Answer | undefined> {
+    if (!this.display) return undefined;
+    for (const candidate of this.programs) {
+      const { args, env, read } = prepare(candidate);
+      try {
+        const limits = { timeoutMs: DAY_MS, maxBytes: 2 ** 20 };
+        const { stdout } = await runProgram(candidate.program, { args, env: { ...process.env, ...env }, ...limits });
+        return read(stdout.toString('utf8'), 0);
+      } catch (error) {
+        const { code, output, exitCode } = error as ProgramError;
+        if (code === 'exit' && exitCode !== null) return read(output.stdout.toString('utf8'), exitCode);
+        if (code !== 'not-found') throw error;
+      }
+    }
+    this.say('Dialogs need zenity or kdialog, and neither is installed. On Debian: sudo apt install zenity');
+    return undefined;
+  }
+}
+
+function usualPrograms(): readonly DialogProgram[] {
+  if (process.platform === 'darwin') return [osascript];
+  if (process.platform === 'win32') return [powershell];
+  return process.env.XDG_CURRENT_DESKTOP?.includes('KDE') ? [kdialog, zenity] : [zenity, kdialog];
+}

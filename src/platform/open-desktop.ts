@@ -1,0 +1,102 @@
+import { join } from 'node:path';
+import { CodedError } from '../kernel/errors.js';
+import { BrowserWindow } from './browser-window.js';
+import { BrowserWindows } from './browser-windows.js';
+import type {
+  AppWindow,
+  Bridge,
+  Desktop,
+  DesktopMode,
+  OutsideRule,
+  PageHost,
+  WindowOptions,
+  Windows,
+} from './desktop.js';
+import { SystemDialogs } from './dialogs/system-dialogs.js';
+import { downloadsFolder } from './downloads.js';
+import { openNotices } from './notices.js';
+import { openFile, openWebPage, revealFile } from './opener.js';
+import { PageFiles } from './page-files.js';
+import { PageRequests } from './page-requests.js';
+import { printPdf } from './pdf.js';
+import { SystemPower } from './power.js';
+import { KeychainSecrets } from './secrets.js';
+import { openTray } from './tray/open-tray.js';
+
+export interface DesktopOptions {
+  /** The display name of the application. */
+  name: string;
+  /** The data directory. The browser keeps its state, and so the page's own storage, in a folder of it. */
+  directory: string;
+  /** The folder of the built page. */
+  page: string;
+  bridge: Bridge;
+  host: PageHost;
+  outside: OutsideRule;
+  /** For what the user of a terminal should know. */
+  say(line: string): void;
+}
+
+/** The desktop of this computer, as far as it has one. */
+export async function openDesktop(options: DesktopOptions): Promise<Desktop> {
+  const { name, say } = options;
+  const display = process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+  const mode = chosenMode(display, say);
+  const windows = openWindows(mode, options);
+  const power = new SystemPower();
+  void power.follow().catch(() => {}); // the bus has closed; there is nothing left to follow
+  return {
+    mode,
+    windows,
+    power,
+    dialogs: new SystemDialogs(display && mode === 'window', say),
+    notices: await openNotices(name),
+    secrets: new KeychainSecrets(name),
+    locale: Intl.DateTimeFormat().resolvedOptions().locale,
+    openTray: (tray) => openTray(name.toLowerCase(), tray),
+    openFile,
+    openWebPage,
+    revealFile,
+    printPdf,
+    downloads: downloadsFolder,
+    close: () => windows.close(),
+  };
+}
+
+function chosenMode(display: boolean, say: DesktopOptions['say']): DesktopMode {
+  const chosen = process.env.RURAVO_DESKTOP || 'window';
+  if (chosen !== 'window' && chosen !== 'headless' && chosen !== 'off') {
+    throw new CodedError('desktop-mode', `RURAVO_DESKTOP is ${chosen}; it can be window, headless or off.`);
+  }
+  if (chosen !== 'window' || display) return chosen;
+  say('There is no display: the windows open in a browser that shows nothing.');
+  return 'headless';
+}
+
+function openWindows(mode: DesktopMode, { name, directory, page, bridge, host, outside }: DesktopOptions) {
+  if (mode === 'off') return new NoWindows(host);
+  const origin = `https://${name.toLowerCase()}.invalid`;
+  return new BrowserWindows({
+    profile: join(directory, 'browser'),
+    headless: mode === 'headless',
+    debugPort: Number(process.env.RURAVO_DESKTOP_DEBUG_PORT) || undefined,
+    requests: new PageRequests(origin, new PageFiles(page), outside),
+    bridge,
+    host,
+  });
+}
+
+/** For a host that runs without pages. A window asked for all the same is closed from the start. */
+class NoWindows implements Windows {
+  readonly page = '';
+  readonly all = [];
+
+  constructor(private readonly host: PageHost) {}
+
+  open(options: WindowOptions): AppWindow {
+    const off = new CodedError('desktop-off', 'This host runs without windows: RURAVO_DESKTOP is off.');
+    return new BrowserWindow(options, this.host, () => Promise.reject(off));
+  }
+
+  async close(): Promise<void> {}
+}

@@ -1,0 +1,67 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { dirname, isAbsolute } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
+import { CodedError } from '../kernel/errors.js';
+import { Bus } from './bus.js';
+
+/** Opening is handed over to the system; an error comes at once or not at all. */
+const PATIENCE_MS = 2_000;
+
+/** Opens a file with the application that the user has for it. */
+export async function openFile(path: string): Promise<void> {
+  await start(absolute(path));
+}
+
+/** Opens a web page in the user's browser. Other addresses could start programs and are refused. */
+export async function openWebPage(address: string): Promise<void> {
+  const { href, protocol } = new URL(address);
+  if (!['http:', 'https:'].includes(protocol)) throw new CodedError('refused', `${protocol} is no web address.`);
+  await start(href);
+}
+
+/** Shows a file in the file manager, selected where the system can do that. */
+export async function revealFile(path: string): Promise<void> {
+  absolute(path);
+  if (process.platform === 'darwin') await exited(spawn('open', ['-R', path], { stdio: 'ignore' }), path);
+  else if (process.platform === 'win32') {
+    // Explorer reads its command line in its own way, and ends with 1 when all went well.
+    spawn('explorer', [`/select,"${path}"`], { stdio: 'ignore', windowsVerbatimArguments: true }).on('error', () => {});
+  } else if (!(await select(path))) await start(dirname(path));
+}
+
+const fileManager = {
+  destination: 'org.freedesktop.FileManager1',
+  path: '/org/freedesktop/FileManager1',
+  interface: 'org.freedesktop.FileManager1',
+};
+
+async function select(path: string): Promise<boolean> {
+  const bus = await Bus.session();
+  const body = [[pathToFileURL(path).href], ''];
+  const shown = bus?.call({ ...fileManager, member: 'ShowItems', signature: 'ass', body }).then(
+    () => true,
+    () => false, // no file manager that selects
+  );
+  const done = (await shown) ?? false;
+  bus?.close();
+  return done;
+}
+
+/** A name that begins with "-" would be read as an option; a whole path never does. */
+function absolute(path: string): string {
+  if (!isAbsolute(path)) throw new CodedError('refused', `${path} is not a whole path.`);
+  return path;
+}
+
+async function start(target: string): Promise<void> {
+  const { default: open } = await import('open');
+  await exited(await open(target), target);
+}
+
+async function exited(child: ReturnType<typeof spawn>, target: string): Promise<void> {
+  const ended = child.exitCode === null ? once(child, 'exit') : [child.exitCode];
+  const [code] = await Promise.race([ended, wait(PATIENCE_MS, [0], { ref: false })]);
+  if (code !== 0) throw new CodedError('not-opened', `The system could not open ${target}.`);
+}

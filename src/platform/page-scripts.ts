@@ -1,0 +1,140 @@
+import type { Bridge, Place } from './desktop.js';
+import type { HostMessage, PageMessage } from './page-message.js';
+
+/**
+ * Scripts that run in the frames of a window before the page's own code. They are sent as text: each function sees its
+ * parameters and the page, and nothing else of this file.
+ */
+
+/** In the page's own world: the object through which it reaches the host. */
+export function buildBridge(channel: string, { name, requests, events }: Bridge): void {
+  const binding: (message: string) => void = Reflect.get(globalThis, channel);
+  Reflect.deleteProperty(globalThis, channel); // the page's code comes later and finds only the object
+  const tell = (message: PageMessage) => binding(JSON.stringify(message));
+
+  const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();
+  const subscriptions = new Map<string, Set<{ listener: (payload: unknown) => void }>>();
+  const members: Record<string, unknown> = {};
+  let lastId = 0;
+  for (const member of requests) {
+    members[member] = (...args: unknown[]) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastId;
+        waiting.set(id, { resolve, reject });
+        tell({ call: { id, member, args } });
+      });
+  }
+  for (const event of events) {
+    const own = new Set<{ listener: (payload: unknown) => void }>();
+    subscriptions.set(event, own);
+    members[event] = (listener: (payload: unknown) => void) => {
+      const subscription = { listener }; // one listener may subscribe twice
+      own.add(subscription);
+      return () => void own.delete(subscription);
+    };
+  }
+  Object.defineProperty(globalThis, name, { value: Object.freeze(members) });
+
+  addEventListener(channel, (event) => {
+    const message: HostMessage = JSON.parse((event as CustomEvent<string>).detail);
+    if ('event' in message) {
+      // Each in a task of its own: a listener that throws stops no other.
+      for (const { listener } of subscriptions.get(message.event) ?? []) {
+        queueMicrotask(() => listener(message.payload));
+      }
+      return;
+    }
+    const call = waiting.get(message.id);
+    waiting.delete(message.id);
+    if (message.error === undefined) call?.resolve(message.value);
+    else call?.reject(new Error(message.error));
+  });
+
+  window.open = (address) => {
+    if (address) tell({ open: new URL(address, document.baseURI).href });
+    return null;
+  };
+}
+
+/** In a world that the page does not see: what makes a web page behave like the window of an application. */
+export function behaveAsWindow(channel: string, title: string | null): void {
+  const binding: (message: string) => void = Reflect.get(globalThis, channel);
+  const tell = (message: PageMessage) => binding(JSON.stringify(message));
+
+  // Links that would open a browser window: by their target, the middle button or a modifier.
+  const onLink = (event: MouseEvent) => {
+    const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href);
+    if (!(link instanceof HTMLAnchorElement) || event.button === 2) return;
+    const modified = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
+    if (!modified && ['', '_self', '_top', '_parent'].includes(link.target)) return;
+    event.preventDefault();
+    tell({ open: link.href });
+  };
+  addEventListener('click', onLink, true);
+  addEventListener('auxclick', onLink, true);
+
+  // Keys that would open browser windows, tabs, files and settings. The page still receives them.
+  const onKey = (event: KeyboardEvent) => {
+    const command = navigator.platform.startsWith('Mac') ? event.metaKey : event.ctrlKey;
+    const settings = event.shiftKey && ['Delete', 'Backspace'].includes(event.key);
+    if (event.key === 'F1' || (command && (settings || /^[nthjuo]$/i.test(event.key)))) event.preventDefault();
+  };
+  addEventListener('keydown', onKey, true);
+
+  // A file that the page does not take itself would replace it.
+  const onDrag = (event: DragEvent) => {
+    if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
+  };
+  addEventListener('dragover', onDrag);
+  addEventListener('drop', onDrag);
+
+  let told = Number.NEGATIVE_INFINITY;
+  const onInput = (event: Event) => {
+    if (!event.isTrusted || event.timeStamp - told < 500) return;
+    told = event.timeStamp;
+    tell({ activity: true });
+  };
+  for (const type of ['keydown', 'mousedown', 'mouseup', 'wheel']) {
+    addEventListener(type, onInput, { capture: true, passive: true });
+  }
+
+  if (window !== window.top) return;
+  const tellState = () => {
+    const visible = document.visibilityState === 'visible';
+    const place = { left: screenX, top: screenY, width: outerWidth, height: outerHeight };
+    tell({ state: { visible, focused: visible && document.hasFocus(), place } });
+  };
+  // When the focus goes into a frame, the page has lost it only for a moment.
+  for (const type of ['focus', 'blur']) addEventListener(type, () => setTimeout(tellState));
+  for (const type of ['load', 'resize', 'pagehide']) addEventListener(type, tellState);
+  document.addEventListener('visibilitychange', tellState);
+  if (title !== null) {
+    addEventListener('load', () => {
+      document.title = title;
+    });
+  }
+}
+
+/** Hides all that the page shows, whatever its code does, or shows it again. What is hidden takes no input either. */
+export function conceal(hidden: boolean): void {
+  if (window !== window.top) return;
+  const rule = ':root, :root * { visibility: hidden !important; }';
+  const sheets = document.adoptedStyleSheets.filter((sheet) => sheet.cssRules[0]?.cssText !== rule);
+  if (hidden) {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(rule);
+    sheets.push(sheet);
+  }
+  document.adoptedStyleSheets = sheets;
+}
+
+/** From the hidden world, where `open` is still the browser's: another window, in its place or in the middle of this one. */
+export function openBlank({ width, height }: Pick<Place, 'width' | 'height'>, place: Place | null): void {
+  const middle = { left: screenX + (outerWidth - width) / 2, top: screenY + (outerHeight - height) / 2, width, height };
+  const features = Object.entries(place ?? middle).map(([name, pixels]) => `${name}=${Math.round(pixels)}`);
+  open('about:blank', '_blank', `noopener,popup,${features}`);
+}
+
+/** The text that calls one of these functions. */
+export const scriptText = <Args extends unknown[]>(script: (...args: Args) => void, ...args: Args): string =>
+  `(${script})(...${JSON.stringify(args)})`;

@@ -1,0 +1,81 @@
+import { execFileSync } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { AppWindow, WindowEvents } from './desktop.js';
+import { Lab } from './test-kit/lab.js';
+import { describeWith, startDisplay } from './test-kit/programs.js';
+
+describeWith(['Xvfb', 'openbox', 'xdotool'], 'on a display', () => {
+  let lab: Lab;
+  beforeAll(async () => {
+    await startDisplay();
+    lab = await Lab.open({ headless: false });
+  });
+  afterAll(() => lab.close());
+
+  const follow = (window: AppWindow) => {
+    const events: string[] = [];
+    for (const event of ['shown', 'hidden', 'focused', 'activity', 'closed'] as const) {
+      window.on(event satisfies keyof WindowEvents, () => void events.push(event));
+    }
+    return events;
+  };
+  /** The titles of all windows on the display. */
+  const titles = () => {
+    const ids = execFileSync('xdotool', ['search', '--onlyvisible', '--name', '.+']).toString().trim().split('\n');
+    return ids.map((id) => execFileSync('xdotool', ['getwindowname', id]).toString().trim());
+  };
+  const press = async (...keys: string[]) => {
+    for (const key of keys) {
+      execFileSync('xdotool', ['key', key]);
+      await wait(150); // the browser draws its menus and windows in its own time
+    }
+  };
+
+  test('hiding minimises, showing restores, and each is told once', async () => {
+    const window = await lab.window();
+    const events = follow(window);
+    for (const _ of [1, 2]) {
+      await window.hide();
+      await vi.waitFor(() => expect(window.visible).toBe(false));
+      await window.show();
+      await vi.waitFor(() => expect(window.focused).toBe(true));
+    }
+    expect(events).toEqual(['hidden', 'shown', 'focused', 'hidden', 'shown', 'focused']);
+    await window.close();
+  });
+
+  test('keys and menus of the browser open no window of its own', async () => {
+    const window = await lab.window();
+    const events = follow(window);
+    await vi.waitFor(() => expect(titles()).toEqual(['Lab']));
+    await press('ctrl+n', 'ctrl+t', 'ctrl+shift+n', 'ctrl+h', 'ctrl+shift+Delete', 'F1');
+    expect(events).toContain('activity');
+
+    await lab.run(window, () => {
+      document.body.innerHTML = '<a href="https://example.com/menu">Link</a>';
+      document.querySelector('a')?.focus();
+    });
+    await press('Menu', 'Down', 'Return'); // "Open link in new tab"
+    await vi.waitFor(() => expect(lab.addresses).toEqual(['https://example.com/menu']));
+    await vi.waitFor(() => expect(titles()).toEqual(['Lab']));
+    expect(events.filter((event) => event !== 'activity')).toEqual([]);
+    await window.close();
+  });
+
+  test('a window opens again where it stood, as the first of the browser and as a later one', async () => {
+    const place = { left: 300, top: 200, width: 700, height: 500 };
+    const first = await lab.window('moved');
+    await first.move(place);
+    await vi.waitFor(() => expect(first.place).toEqual(place));
+    await first.close();
+
+    const second = await lab.window('moved');
+    await vi.waitFor(() => expect(second.place).toEqual(place));
+    const other = await lab.window('other');
+    await second.close();
+    const third = await lab.window('moved');
+    await vi.waitFor(() => expect(third.place).toEqual(place));
+    await Promise.all([other.close(), third.close()]);
+  });
+});

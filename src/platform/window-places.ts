@@ -1,0 +1,72 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { z } from 'zod';
+import { atomicFile } from '../kernel/atomic-file.js';
+import { readRegularFile } from '../kernel/regular-file.js';
+import type { Place } from './desktop.js';
+
+const Edges = z.looseObject({
+  left: z.number(),
+  top: z.number(),
+  right: z.number(),
+  bottom: z.number(),
+  maximized: z.boolean().default(false),
+});
+const Preferences = z.looseObject({
+  browser: z.looseObject({ app_window_placement: z.record(z.string(), Edges).default({}) }).prefault({}),
+});
+
+/** The address of the blank page with which a window starts. Its name is also the class of the window on X11. */
+export const blankPage = (name: string) => `data:${name},`;
+const keyOf = (name: string) => `_${name},`;
+
+/** A first window is not to cover the desktop from its corner; the browser moves it if it does not fit. */
+const firstCorner = { left: 80, top: 60 };
+
+/**
+ * Where the windows stood, by name. The browser keeps that in its preferences for the window with which it starts, and
+ * only there can a place be set beforehand: a size on its command line would hold for all later windows too.
+ */
+export class WindowPlaces {
+  readonly #last = new Map<string, Place>();
+
+  constructor(private readonly profile: string) {}
+
+  get(name: string): Place | undefined {
+    return this.#last.get(name);
+  }
+
+  set(name: string, place: Place): void {
+    this.#last.set(name, place);
+  }
+
+  /** Call it before the browser starts with a window of this name. */
+  async prepare(name: string, size: { width: number; height: number }): Promise<void> {
+    const folder = join(this.profile, 'Default');
+    const path = join(folder, 'Preferences');
+    const file = await readRegularFile(path, 16 * 2 ** 20);
+    const preferences = Preferences.safeParse(file ? jsonOf(file.bytes) : {}).data;
+    if (!preferences) return; // damaged; the browser writes new ones
+
+    const places = preferences.browser.app_window_placement;
+    const saved = places[keyOf(name)];
+    const last = this.#last.get(name) ?? (saved ? undefined : { ...firstCorner, ...size });
+    if (last && !saved?.maximized) {
+      const { left, top, width, height } = last;
+      places[keyOf(name)] = { maximized: false, ...saved, left, top, right: left + width, bottom: top + height };
+      await mkdir(folder, { recursive: true, mode: 0o700 });
+      await atomicFile(path, JSON.stringify(preferences));
+    }
+    for (const [key, { left, top, right, bottom }] of Object.entries(places)) {
+      this.#last.set(key.slice(1, -1), { left, top, width: right - left, height: bottom - top });
+    }
+  }
+}
+
+function jsonOf(bytes: Buffer): unknown {
+  try {
+    return JSON.parse(bytes.toString('utf8'));
+  } catch {
+    return undefined; // damaged
+  }
+}
