@@ -1,0 +1,17 @@
+import type { ChatFileSchema, ChatImageSchema } from '../../../contracts/attachments.js';
+import type { OutputWriteResultSchema } from '../../../contracts/output-result.js';
+import type { TranscriptPieceSchema } from '../../../contracts/sessions.js';
+import type { UiPreview } from '../../../contracts/ui-preview.js';
+
+/** A message as the chat shows it, saved or still being written. */
+export type ChatMessage = Readonly<
+  Pick<TranscriptPieceSchema, 'id' | 'role' | 'text'> &
+    Partial<TranscriptPieceSchema> & {
+      /** What the user attached. The saved conversation does not have it. */
+      images?: readonly ChatImageSchema[];
+      files?: readonly ChatFileSchema[];
+      /** Of the whole execution. Only its latest message has them, the one with `resultOwner`. */
+      outputs?: readonly OutputWriteResultSchema[];
+      previews?: readonly UiPreview[];
+    }
+>;

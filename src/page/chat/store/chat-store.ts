@@ -1,0 +1,186 @@
+import { ChatFilesSchema, ChatImagesSchema } from '../../../contracts/attachments.js';
+import type { ChatStore as WorkspaceChats } from '../../shared/chat-store.js';
+import type { ChatTarget } from '../../shared/chat-target.js';
+import type { Store } from '../../shared/store.js';
+import type { ChatTransport } from '../transport/chat-transport.js';
+import type { ChatState } from './chat-state.js';
+import { Chats } from './chats.js';
+import { Conversations } from './conversations.js';
+import { Handoffs } from './handoffs.js';
+import { PromptUses } from './prompt-uses.js';
+import { Steering } from './steering.js';
+import { type ContinueHandoff, type SendOptions, Turns } from './turns.js';
+
+/**
+ * The chats of one workspace. Views read the state of a chat and call these members; everything that can go wrong
+ * becomes a text in that state, unless a member says that it rejects.
+ *
+ *     const messages = useStore(chats.chat(agentId), (chat) => chat.messages);
+ */
+export class ChatStore implements WorkspaceChats {
+  readonly #chats = new Chats();
+  readonly #handoffs = new Handoffs(this.#chats);
+  readonly #prompts: PromptUses;
+  readonly #steering: Steering;
+  readonly #conversations: Conversations;
+  readonly #turns: Turns;
+
+  constructor(
+    /** For what concerns no chat's state: readiness, the list of conversations. */
+    readonly transport: ChatTransport,
+  ) {
+    this.#prompts = new PromptUses(this.#chats, transport);
+    this.#steering = new Steering(this.#chats, transport);
+    this.#conversations = new Conversations(this.#chats, transport, (target, executionId) => {
+      void this.#turns.follow(target, executionId);
+    });
+    this.#turns = new Turns(this.#chats, transport, this.#conversations, this.#handoffs, this.#steering, this.#prompts);
+  }
+
+  /** The state of one chat, to be read and subscribed to. Only the members below change it. */
+  chat(agentId: string): Store<ChatState> {
+    return this.#chats.store(agentId);
+  }
+
+  /** The state of one chat as it is now. */
+  get(agentId: string): ChatState {
+    return this.#chats.get(agentId);
+  }
+
+  // The draft
+
+  /** Replaces the draft. An empty one forgets the prompt example that it began with. */
+  setDraft(agentId: string, text: string): void {
+    if (!text.trim()) this.#prompts.selected.delete(agentId);
+    this.syncComposerDraft(agentId, text);
+  }
+
+  /** For every change of the composer's text, its own emptying included, which keeps the example for the turn. */
+  syncComposerDraft(agentId: string, text: string): void {
+    this.#chats.set(agentId, { draft: text });
+  }
+
+  /** Puts a text into the draft, below what is there, and has the composer show it. */
+  prefillSuggestion(agentId: string, text: string): void {
+    this.#prompts.selected.delete(agentId);
+    const { draft, draftVersion } = this.get(agentId);
+    const isFree = !draft.trim() || draft === text;
+    this.#chats.set(agentId, { draft: isFree ? text : `${draft}\n\n${text}`, draftVersion: draftVersion + 1 });
+  }
+
+  /** Calls the listener with every draft that changes, whoever changes it. */
+  watchDrafts(listener: (agentId: string, draft: string) => void): void {
+    this.#chats.onDraft = listener;
+  }
+
+  /** Replaces the attached images; nothing happens while the agent is busy. Throws when they are not fit to be sent. */
+  setImages(agentId: string, images: ChatState['draftImages']): void {
+    if (!this.#chats.workOf(agentId)) this.#chats.set(agentId, { draftImages: ChatImagesSchema.parse(images) });
+  }
+
+  /** The same for files of other kinds. */
+  setFiles(agentId: string, files: ChatState['draftFiles']): void {
+    if (!this.#chats.workOf(agentId)) this.#chats.set(agentId, { draftFiles: ChatFilesSchema.parse(files) });
+  }
+
+  /** Chooses the accounts of the next turns; nothing happens while the agent is busy. */
+  setConnectionIds(agentId: string, ids: readonly string[]): void {
+    if (!this.#chats.workOf(agentId)) this.#chats.set(agentId, { connectionIds: [...ids] });
+  }
+
+  /** Notes which prompt example the draft began with, so that its use is counted when it is sent. */
+  selectGuidance(agentId: string, promptId: string): void {
+    this.#prompts.selected.set(agentId, promptId);
+  }
+
+  /** The user has emptied the composer by hand: what comes next has nothing to do with the example. */
+  clearGuidanceSelection(agentId: string): void {
+    this.#prompts.selected.delete(agentId);
+  }
+
+  /** Tells the host again of uses that it could not count. */
+  retryGuidanceUsage(agentId: string): Promise<void> {
+    return this.#prompts.record(agentId);
+  }
+
+  /** The user does not want to talk to the agent that was suggested. */
+  dismissSuggestion(agentId: string): void {
+    this.#chats.set(agentId, { suggestion: null });
+  }
+
+  // Turns
+
+  /**
+   * Sends a message, or runs the agent's saved task, and resolves when the turn and all that follows from it are over.
+   * What cannot be sent comes back into the draft. Rejects only when a specialist cannot take over a handoff.
+   */
+  send(
+    target: ChatTarget,
+    text: string,
+    intent: 'conversation' | 'activation' = 'conversation',
+    handoffFrom?: string,
+    options: SendOptions = {},
+  ): Promise<void> {
+    return this.#turns.send(target, text, intent, handoffFrom, options);
+  }
+
+  /** Adds to the running turn: "steer" for its next step, "followUp" for afterwards. True when the host has taken it. */
+  submitMessage(target: ChatTarget, text: string, mode: 'steer' | 'followUp'): Promise<boolean> {
+    return this.#steering.submit(target, text, mode);
+  }
+
+  /** Asks the agent to stop. The chat shows "stopping" until the host says that it has. */
+  stop(agentId: string): void {
+    this.#turns.stop(agentId);
+  }
+
+  /** Stops the specialist that works on this handoff, and nothing else that it does. */
+  stopHandoff(handoffId: string): void {
+    const agentId = this.#chats.workerOn(handoffId);
+    if (agentId !== undefined) this.#turns.stop(agentId);
+  }
+
+  /** Lets a specialist go on with what the assistant has passed on. */
+  get onHandoff(): ContinueHandoff | undefined {
+    return this.#turns.onHandoff;
+  }
+
+  set onHandoff(goOn: ContinueHandoff | undefined) {
+    this.#turns.onHandoff = goOn;
+  }
+
+  // Conversations
+
+  /** Loads the saved conversation, if it has to be or with `refresh`. True when the chat shows it. */
+  restoreConversation(target: ChatTarget, refresh = false): Promise<boolean> {
+    return this.#conversations.restore(target, refresh);
+  }
+
+  /** Shows another saved conversation, with the draft that was left there. Rejects with the reason when it cannot. */
+  selectConversation(target: ChatTarget, sessionId: string): Promise<void> {
+    this.#prompts.selected.delete(target.id);
+    return this.#conversations.select(target, sessionId);
+  }
+
+  /** Begins an empty conversation. False when the agent is busy or the host refuses. */
+  async newSession(target: ChatTarget, preserveDraft = false): Promise<boolean> {
+    const isNew = await this.#conversations.renew(target, preserveDraft);
+    if (isNew && !preserveDraft) this.#prompts.selected.delete(target.id);
+    return isNew;
+  }
+
+  /** Read it before the list of the agents, and pass it to `reconcileSession` with what the list says. */
+  get contextEpoch(): number {
+    return this.#conversations.epoch;
+  }
+
+  /** Takes over which conversation an agent is in, unless something has changed since `observedEpoch`. */
+  reconcileSession(agentId: string, sessionId: string | null, observedEpoch: number): void {
+    this.#conversations.reconcile(agentId, sessionId, observedEpoch);
+  }
+
+  /** Takes over a conversation that the host has announced, at the end of the turn if one runs. */
+  externalSession(agentId: string, sessionId: string | null): void {
+    this.#conversations.announce(agentId, sessionId);
+  }
+}

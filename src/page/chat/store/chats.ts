@@ -1,0 +1,58 @@
+import { Store } from '../../shared/store.js';
+import { type ChatState, initialState } from './chat-state.js';
+
+/** What an agent is busy with: a turn, or the start of a new session. */
+export interface Work {
+  readonly stop: AbortController;
+  /** Whose request it works on, when another agent has passed it on. */
+  readonly handoffId?: string;
+}
+
+/** The chats of a workspace, by the ids of their agents. */
+export class Chats {
+  readonly #stores = new Map<string, Store<ChatState>>();
+  /** At most one for each agent. */
+  readonly #work = new Map<string, Work>();
+  /** Hears of every change of a draft. */
+  onDraft: ((agentId: string, draft: string) => void) | undefined;
+
+  store(agentId: string): Store<ChatState> {
+    const store = this.#stores.get(agentId) ?? new Store(initialState);
+    this.#stores.set(agentId, store);
+    return store;
+  }
+
+  get(agentId: string): ChatState {
+    return this.store(agentId).state;
+  }
+
+  set(agentId: string, patch: Partial<ChatState>): void {
+    const store = this.store(agentId);
+    const { draft } = store.state;
+    store.set(patch);
+    if (store.state.draft !== draft) this.onDraft?.(agentId, store.state.draft);
+  }
+
+  ids(): string[] {
+    return [...this.#stores.keys()];
+  }
+
+  workOf(agentId: string): Work | undefined {
+    return this.#work.get(agentId);
+  }
+
+  /** The agent that works on a handoff at this moment. */
+  workerOn(handoffId: string): string | undefined {
+    return [...this.#work].find(([, work]) => work.handoffId === handoffId)?.[0];
+  }
+
+  begin(agentId: string, handoffId?: string): Work {
+    const work = { stop: new AbortController(), handoffId };
+    this.#work.set(agentId, work);
+    return work;
+  }
+
+  end(agentId: string): void {
+    this.#work.delete(agentId);
+  }
+}

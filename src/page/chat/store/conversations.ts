@@ -1,0 +1,181 @@
+import type { ChatTarget } from '../../shared/chat-target.js';
+import { ChatFailure, failureText } from '../transport/chat-failure.js';
+import type { ChatTransport, ConversationHistory } from '../transport/chat-transport.js';
+import { type ChatState, initialState } from './chat-state.js';
+import type { Chats } from './chats.js';
+import { mergeMessages } from './merge-messages.js';
+
+type Draft = Pick<ChatState, 'draft' | 'draftImages' | 'draftFiles' | 'connectionIds'>;
+
+/**
+ * Keeps the shown conversations in step with the saved ones. Three marks tell what is out of date: a load is, when
+ * another conversation has been shown since (`#versions`) or when the agent has begun to work; a list of the agents is,
+ * when any conversation has changed since it was asked for (`epoch`).
+ */
+export class Conversations {
+  epoch = 0;
+  readonly #loads = new Map<string, Promise<boolean>>();
+  readonly #versions = new Map<string, number>();
+  /** What was announced of a busy agent. */
+  readonly #announced = new Map<string, string | null>();
+  /** What was being written in conversations that the user has left. */
+  readonly #drafts = new Map<string, Draft>();
+
+  constructor(
+    private readonly chats: Chats,
+    private readonly transport: ChatTransport,
+    /** Called when a loaded conversation is still being written. */
+    private readonly onRunning: (target: ChatTarget, executionId: string) => void,
+  ) {}
+
+  restore(target: ChatTarget, refresh = false): Promise<boolean> {
+    const { id } = target;
+    if (!refresh && this.chats.get(id).historyStatus === 'loaded') return Promise.resolve(true);
+    if (this.chats.workOf(id)) return Promise.resolve(false);
+    const loading = this.#loads.get(id);
+    if (loading !== undefined) return loading;
+    const load = this.#load(target).finally(() => {
+      if (this.#loads.get(id) === load) this.#loads.delete(id);
+      this.#endLoading(id);
+    });
+    this.#loads.set(id, load);
+    this.chats.set(id, { historyStatus: 'loading', historyError: null });
+    return load;
+  }
+
+  async select(target: ChatTarget, sessionId: string): Promise<void> {
+    const { id } = target;
+    if (this.chats.workOf(id)) throw new ChatFailure('Wait for the current reply to finish.');
+    const left = this.chats.get(id).sessionId;
+    const keepDraft = () => {
+      if (left) this.#drafts.set(`${id}:${left}`, draftOf(this.chats.get(id)));
+    };
+    keepDraft(); // the host announces the other conversation before it answers
+    await this.transport.selectConversation(target, sessionId);
+    keepDraft(); // the user has gone on typing
+    // A draft that belongs to no conversation yet comes along.
+    const draft = this.#drafts.get(`${id}:${sessionId}`) ?? (left ? undefined : draftOf(this.chats.get(id)));
+    this.#replace(id, { ...draft, sessionId });
+    await this.restore(target, true);
+  }
+
+  /** Takes over what a list of the agents says, unless something has happened since it was asked for. */
+  reconcile(agentId: string, sessionId: string | null, observedEpoch: number): void {
+    if (observedEpoch === this.epoch && !this.chats.workOf(agentId)) this.#adopt(agentId, sessionId);
+  }
+
+  /** Takes over what the host has announced, once the agent is idle. */
+  announce(agentId: string, sessionId: string | null): void {
+    this.epoch++;
+    if (this.chats.workOf(agentId)) this.#announced.set(agentId, sessionId);
+    else this.#adopt(agentId, sessionId);
+  }
+
+  /** The agent is idle again. */
+  settle(agentId: string): void {
+    this.chats.end(agentId);
+    const announced = this.#announced.get(agentId);
+    this.#announced.delete(agentId);
+    if (announced !== undefined) this.announce(agentId, announced);
+    this.#endLoading(agentId);
+  }
+
+  async renew(target: ChatTarget, preserveDraft: boolean): Promise<boolean> {
+    const { id } = target;
+    if (this.chats.workOf(id)) return false;
+    this.epoch++;
+    this.#forgetLoad(id);
+    this.chats.begin(id);
+    this.chats.set(id, { status: 'resetting', progress: 'Starting a new session…', error: null });
+    try {
+      await this.transport.newSession(target);
+      const draft = preserveDraft && draftOf(this.chats.get(id));
+      this.#replace(id, { ...draft, historyStatus: 'loaded', sessionId: null });
+      return true;
+    } catch (error) {
+      this.chats.set(id, { status: 'failed', progress: '', error: failureText(error, texts.notRenewed) });
+      return false;
+    } finally {
+      this.settle(id);
+    }
+  }
+
+  async #load(target: ChatTarget): Promise<boolean> {
+    const { id } = target;
+    const version = this.#versions.get(id);
+    const isCurrent = () => this.#versions.get(id) === version;
+    try {
+      const history = await this.transport.loadConversation(target, ({ sessionId, messages }) => {
+        const isBlank = !this.chats.get(id).messages.length;
+        if (isCurrent() && isBlank) this.chats.set(id, { sessionId, messages });
+      });
+      if (!isCurrent() || this.chats.workOf(id)) return false;
+      this.#show(id, history);
+    } catch (error) {
+      if (isCurrent()) {
+        const historyError = (error as Error).message || texts.notLoaded;
+        this.chats.set(id, { historyStatus: 'failed', historyError });
+      }
+      return false;
+    }
+    const last = this.chats.get(id).messages.at(-1);
+    if (last?.executionId && last.executionStatus === 'running') this.onRunning(target, last.executionId);
+    return true;
+  }
+
+  #show(id: string, history: ConversationHistory): void {
+    const { messages, sessionId, connectionIds } = this.chats.get(id);
+    const isMissing = history.sessionId === null && !history.messages.length;
+    if (isMissing && messages.some(({ executionId }) => executionId)) {
+      this.chats.set(id, { historyStatus: 'loaded', historyIncomplete: true });
+      return;
+    }
+    this.chats.set(id, {
+      sessionId: history.sessionId,
+      messages: sessionId === history.sessionId ? mergeMessages(messages, history) : history.messages,
+      connectionIds: connectionIds ?? history.connectionIds,
+      historyStatus: 'loaded',
+      historyIncomplete: history.incomplete,
+    });
+  }
+
+  #adopt(id: string, sessionId: string | null): void {
+    if (this.transport.adoptSession(id, sessionId)) {
+      const historyResetNotice = sessionId === null ? texts.agentChanged : null;
+      this.#replace(id, { ...draftOf(this.chats.get(id)), historyResetNotice });
+    }
+    this.chats.set(id, { sessionId, historyStatus: 'unknown' });
+  }
+
+  /** Another conversation is shown from now on. */
+  #replace(id: string, change: Partial<ChatState>): void {
+    this.#forgetLoad(id);
+    const contextVersion = this.chats.get(id).contextVersion + 1;
+    this.chats.set(id, { ...initialState, ...change, contextVersion });
+  }
+
+  #forgetLoad(id: string): void {
+    this.#versions.set(id, (this.#versions.get(id) ?? 0) + 1);
+    this.#loads.delete(id);
+  }
+
+  /** A load that came to nothing has to be asked for again. */
+  #endLoading(id: string): void {
+    const isLoading = this.chats.get(id).historyStatus === 'loading';
+    if (isLoading && !this.#loads.has(id)) this.chats.set(id, { historyStatus: 'unknown' });
+  }
+}
+
+const draftOf = ({ draft, draftImages, draftFiles, connectionIds }: ChatState): Draft => ({
+  draft,
+  draftImages,
+  draftFiles,
+  connectionIds,
+});
+
+const texts = {
+  notLoaded: 'Could not load saved conversation.',
+  notRenewed: 'Could not start a new session. Your conversation is still here.',
+  agentChanged:
+    'The Agent changed. Your next message starts a fresh conversation. Earlier conversations are available in Recent conversations.',
+} as const;

@@ -1,0 +1,74 @@
+import type { HandoffSchema } from '../../../contracts/execution-outcome.js';
+import type { ChatTarget } from '../../shared/chat-target.js';
+import type { ChatEvent } from '../transport/chat-event.js';
+import type { ChatMessage } from './chat-message.js';
+import type { Chats } from './chats.js';
+import type { HandoffRecord, HandoffResult } from './handoff-record.js';
+
+/** Requests that the assistant has passed on to specialists. Every chat that holds one shows the same. */
+export class Handoffs {
+  constructor(private readonly chats: Chats) {}
+
+  add(source: ChatTarget, id: string, { target }: HandoffSchema, summary: string): void {
+    const destination = { ...target, description: '' };
+    const record: HandoffRecord = { id, source, destination, summary, status: 'preparing' };
+    this.chats.set(source.id, { handoffs: [...this.chats.get(source.id).handoffs, record] });
+  }
+
+  /** The specialist begins, with the accounts that the assistant had. */
+  attach(specialist: ChatTarget, id: string): void {
+    this.update(id, { destination: specialist, status: 'starting', result: begun });
+    const record = this.#find(id);
+    if (!record) return;
+    const others = this.chats.get(specialist.id).handoffs.filter((handoff) => handoff.id !== id);
+    const { connectionIds } = this.chats.get(record.source.id);
+    this.chats.set(specialist.id, { connectionIds, handoffs: [...others, record] });
+  }
+
+  update(id: string, change: Partial<HandoffRecord>): void {
+    this.#change(id, (handoff) => ({ ...handoff, ...change }));
+  }
+
+  /** Shows how far the specialist is. */
+  report(id: string, change: Partial<HandoffResult>): void {
+    this.#change(id, (handoff) => ({ ...handoff, result: { ...begun, ...handoff.result, ...change } }));
+  }
+
+  #change(id: string, change: (handoff: HandoffRecord) => HandoffRecord): void {
+    for (const agentId of this.chats.ids()) {
+      const { handoffs } = this.chats.get(agentId);
+      if (!handoffs.some((handoff) => handoff.id === id)) continue;
+      this.chats.set(agentId, { handoffs: handoffs.map((handoff) => (handoff.id === id ? change(handoff) : handoff)) });
+    }
+  }
+
+  #find(id: string): HandoffRecord | undefined {
+    const all = this.chats.ids().flatMap((agentId) => this.chats.get(agentId).handoffs);
+    return all.find((handoff) => handoff.id === id);
+  }
+}
+
+const begun: HandoffResult = { status: 'running', text: '', progress: 'Starting…', outputs: [] };
+
+/** What an event of the specialist's turn changes in the result that the assistant's chat shows. */
+export function resultChange(event: ChatEvent, reply: ChatMessage): Partial<HandoffResult> {
+  const { text, outputs = [], previews } = reply;
+  switch (event.type) {
+    case 'accepted':
+      return { executionId: event.outcome.id, progress: 'Working…' };
+    case 'conversation': {
+      const { role, activity } = event.message;
+      return role === 'assistant' && event.phase === 'end' && !activity ? { text, outputs, previews } : {};
+    }
+    case 'ui_preview':
+    case 'output':
+      return { outputs, previews };
+    case 'text':
+    case 'replace-text':
+      return { text, progress: 'Writing response…' };
+    case 'progress':
+      return { progress: event.label };
+    default:
+      return {};
+  }
+}

@@ -1,0 +1,238 @@
+import type { HandoffSchema } from '../../../contracts/execution-outcome.js';
+import type { ChatTarget } from '../../shared/chat-target.js';
+import type { ChatEvent } from '../transport/chat-event.js';
+import { ChatFailure, failureText } from '../transport/chat-failure.js';
+import type { ChatTransport } from '../transport/chat-transport.js';
+import { type ChatState, initialState } from './chat-state.js';
+import type { Chats, Work } from './chats.js';
+import type { Conversations } from './conversations.js';
+import { type Handoffs, resultChange } from './handoffs.js';
+import type { PromptUses } from './prompt-uses.js';
+import { requestOf } from './request.js';
+import type { Steering } from './steering.js';
+import { noThinking } from './thinking.js';
+import { type Ending, emptyReply, endedMessages, foldEvent, type Turn } from './turn.js';
+
+export interface SendOptions {
+  /** False leaves the attached images and files in the draft. */
+  readonly includeDraftImages?: boolean;
+  /** The text is not the composer's, whose draft and chosen prompt example stay as they are. */
+  readonly preserveDraft?: boolean;
+  /** Instead of the accounts that were chosen for the chat. */
+  readonly connectionIds?: readonly string[];
+  /** Called once the message is under way, and never when it is refused. */
+  readonly onStarted?: () => void;
+}
+
+/** Resolves when the specialist is done, and rejects with what the user is told when it cannot begin. */
+export type ContinueHandoff = (executionId: string, handoff: HandoffSchema) => Promise<void>;
+
+/** Runs the turns of all agents, at most one of each at a time. */
+export class Turns {
+  onHandoff: ContinueHandoff | undefined;
+
+  constructor(
+    private readonly chats: Chats,
+    private readonly transport: ChatTransport,
+    private readonly conversations: Conversations,
+    private readonly handoffs: Handoffs,
+    private readonly steering: Steering,
+    private readonly prompts: PromptUses,
+  ) {}
+
+  async send(
+    target: ChatTarget,
+    text: string,
+    intent: 'conversation' | 'activation',
+    handoffFrom: string | undefined,
+    { includeDraftImages = true, preserveDraft = false, connectionIds, onStarted }: SendOptions,
+  ): Promise<void> {
+    const { id } = target;
+    const isMessage = intent === 'conversation' && handoffFrom === undefined;
+    const isComposed = isMessage && !preserveDraft;
+    const promptId = this.prompts.selected.get(id);
+    const { ready } = this.transport.readiness(target);
+    const canBegin = ready && (!isMessage || (await this.conversations.restore(target, true)));
+
+    // Nothing waits from here until the agent counts as busy, so of two messages at once only one gets through.
+    const taken = isMessage && includeDraftImages ? attachmentsOf(this.chats.get(id)) : undefined;
+    const isEmpty = !text.trim() && !taken?.draftImages.length && !taken?.draftFiles.length;
+    if (!canBegin || isEmpty || this.chats.workOf(id)) {
+      if (handoffFrom !== undefined) throw new ChatFailure(texts.handoffRefused);
+      if (isComposed) await this.#giveBack(id, text);
+      return;
+    }
+    if (handoffFrom !== undefined) this.handoffs.attach(target, handoffFrom);
+    else if (!preserveDraft) this.prompts.selected.delete(id);
+
+    const work = this.#begin(id, handoffFrom);
+    const { messages, draft, connectionIds: chosen } = this.chats.get(id);
+    const request = requestOf(text, taken);
+    const now = Date.now();
+    this.chats.set(id, {
+      ...begun,
+      messages: [...messages, request],
+      startedAt: now,
+      lastActivityAt: now,
+      activity: [{ label: 'Request sent', at: now }],
+      ...(taken && noAttachments),
+      // What has been typed since belongs to the next message.
+      ...(handoffFrom === undefined && !preserveDraft && draft.trim() === text.trim() && { draft: '' }),
+    });
+    onStarted?.();
+
+    const events = this.transport.send({
+      target,
+      message: request,
+      intent,
+      handoffFrom,
+      connectionIds: connectionIds ?? chosen,
+      signal: work.stop.signal,
+    });
+    const startsAfresh = intent === 'activation' && target.freshOnActivation;
+    const wasAccepted = await this.#run(target, work, events, { request, startsAfresh, reply: emptyReply() }, () => {
+      if (isComposed && promptId !== undefined) this.prompts.add({ target, promptId, usageId: request.id });
+    });
+    if (!wasAccepted && isComposed) await this.#giveBack(id, text, taken);
+  }
+
+  /** Goes on with a turn that began elsewhere, or before the window was closed. */
+  async follow(target: ChatTarget, executionId: string): Promise<void> {
+    const { id } = target;
+    const { messages } = this.chats.get(id);
+    const request = messages.findLast(({ role }) => role === 'user') ?? { id: '', role: 'user', text: '' };
+    const own = messages.findLast((message) => message.executionId === executionId && message.role === 'assistant');
+    const work = this.#begin(id);
+    this.chats.set(id, { ...begun, startedAt: null, lastActivityAt: null, activity: [] });
+    const events = this.transport.follow(target, executionId, work.stop.signal);
+    await this.#run(target, work, events, { request, isNamed: true, reply: own ?? emptyReply() });
+  }
+
+  /** Asks the agent to stop. It counts as busy until the host says that it has. */
+  stop(agentId: string): void {
+    const work = this.chats.workOf(agentId);
+    if (!work) return;
+    const stopping = { status: 'stopping', progress: 'Stopping…' } as const;
+    if (work.handoffId !== undefined) this.handoffs.report(work.handoffId, stopping);
+    this.chats.set(agentId, stopping);
+    work.stop.abort();
+  }
+
+  #begin(agentId: string, handoffId?: string): Work {
+    this.conversations.epoch++;
+    return this.chats.begin(agentId, handoffId);
+  }
+
+  /** Resolves when nothing is left to do, with whether the host had accepted the turn. */
+  async #run(
+    target: ChatTarget,
+    work: Work,
+    events: AsyncIterable<ChatEvent>,
+    first: Turn,
+    onAccepted?: () => void,
+  ): Promise<boolean> {
+    const { id } = target;
+    const { signal } = work.stop;
+    let turn = first;
+    let ending: Ending = 'failed';
+    let error: string = texts.incomplete;
+    let handoff: HandoffSchema | undefined;
+    try {
+      for await (const event of events) {
+        turn = this.#fold(id, work, turn, event);
+        if (event.type === 'accepted') onAccepted?.();
+        else if (event.type === 'handoff') handoff = event.handoff;
+        else if (event.type === 'completed') ending = 'succeeded';
+        else if (event.type === 'cancelled') ending = 'cancelled';
+      }
+    } catch (cause) {
+      error = failureText(cause, error);
+    }
+    this.#end(id, work, turn, ending, signal.aborted ? texts.stopUnconfirmed : error);
+    const { executionId, request } = turn;
+    if (executionId === undefined) return false;
+
+    // The agent is idle by now, and may get its next message while the saved conversation is read.
+    await this.conversations.restore(target, true);
+    if (await this.steering.settle(id, executionId)) await this.conversations.restore(target, true);
+    if (handoff && !signal.aborted) await this.#passOn(target, executionId, handoff, request.text);
+    return true;
+  }
+
+  #fold(id: string, { handoffId }: Work, turn: Turn, event: ChatEvent): Turn {
+    const live = { chat: this.chats.get(id), turn };
+    const next = foldEvent(live, event, Date.now());
+    this.chats.set(id, next.chat);
+    if (handoffId !== undefined && next !== live) {
+      this.handoffs.report(handoffId, resultChange(event, next.turn.reply));
+      if (event.type === 'accepted') this.handoffs.update(handoffId, { status: 'accepted' });
+    }
+    return next.turn;
+  }
+
+  #end(id: string, { handoffId }: Work, turn: Turn, ending: Ending, failure: string): void {
+    const error = ending === 'failed' ? failure : null;
+    this.chats.set(id, {
+      status: statuses[ending],
+      error,
+      progress: '',
+      finishedAt: Date.now(),
+      messages: endedMessages({ chat: this.chats.get(id), turn }, ending),
+    });
+    if (handoffId !== undefined) {
+      this.handoffs.report(handoffId, { status: ending, progress: '', ...(error && { error }) });
+      if (error && turn.executionId === undefined) this.handoffs.update(handoffId, { status: 'failed', error });
+    }
+    this.conversations.settle(id);
+  }
+
+  async #passOn(source: ChatTarget, executionId: string, handoff: HandoffSchema, summary: string): Promise<void> {
+    this.handoffs.add(source, executionId, handoff, summary);
+    try {
+      if (!this.onHandoff) throw new ChatFailure(texts.nobodyGoesOn);
+      await this.onHandoff(executionId, handoff);
+    } catch (error) {
+      this.handoffs.update(executionId, { status: 'failed', error: (error as Error).message || texts.notOpened });
+    }
+  }
+
+  /** Nothing that was typed is lost: what could not be sent comes back, before what has been typed since. */
+  async #giveBack(id: string, text: string, taken?: Attachments): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve)); // a composer may empty itself only after it has called
+    const { draft, draftVersion, ...rest } = this.chats.get(id);
+    const returned = [text, draft].filter((part) => part.trim()).join('\n\n');
+    this.chats.set(id, {
+      ...(draft.trim() !== text.trim() && { draft: returned, draftVersion: draftVersion + 1 }),
+      ...(taken && !rest.draftImages.length && { draftImages: taken.draftImages }),
+      ...(taken && !rest.draftFiles.length && { draftFiles: taken.draftFiles }),
+    });
+  }
+}
+
+type Attachments = Pick<ChatState, 'draftImages' | 'draftFiles'>;
+const attachmentsOf = ({ draftImages, draftFiles }: ChatState): Attachments => ({ draftImages, draftFiles });
+const noAttachments = attachmentsOf(initialState);
+
+const begun = {
+  ...noThinking,
+  status: 'running',
+  error: null,
+  finishedAt: null,
+  progress: 'Working…',
+  progressActivity: { category: 'think', status: 'running' },
+  suggestion: null,
+  liveMessages: [],
+  messageError: null,
+} as const satisfies Partial<ChatState>;
+
+const statuses = { succeeded: 'idle', cancelled: 'stopped', failed: 'failed' } as const;
+
+const texts = {
+  handoffRefused: 'The specialist could not start. Your original request remains in its source conversation.',
+  stopUnconfirmed:
+    'Could not confirm that the execution stopped. It may still be running; check its status before starting again.',
+  incomplete:
+    'The response could not be completed. Any text above may be incomplete. Try again when the connection is available.',
+  nobodyGoesOn: 'Open the specialist to continue. Your request remains in this conversation.',
+  notOpened: 'Could not open the specialist. Your request remains here.',
+} as const;

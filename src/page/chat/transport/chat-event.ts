@@ -1,0 +1,16 @@
+import type { ExecutionEvent } from '../../../contracts/execution-event.js';
+import type { ExecutionOutcomeSchema, HandoffSchema } from '../../../contracts/execution-outcome.js';
+
+/** What happens in a turn. The last event is "completed" or "cancelled"; a failure is thrown instead. */
+export type ChatEvent =
+  | Exclude<ExecutionEvent, { type: 'completed' | 'cancelled' | 'failed' }>
+  /** Always the first one. */
+  | { type: 'accepted'; outcome: ExecutionOutcomeSchema }
+  /** The whole answer, which takes the place of what was streamed of it. */
+  | { type: 'replace-text'; text: string }
+  /** Another agent suits the request better. */
+  | { type: 'suggestion'; agentId: string }
+  /** The agent passes the request on. Comes right before "completed". */
+  | { type: 'handoff'; handoff: HandoffSchema }
+  | { type: 'completed' }
+  | { type: 'cancelled' };

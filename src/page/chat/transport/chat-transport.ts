@@ -1,0 +1,55 @@
+import type { ExecutionMessageSchema, MessageReceiptSchema } from '../../../contracts/execution-message.js';
+import type { SessionListPageSchema } from '../../../contracts/sessions.js';
+import type { ChatTarget } from '../../shared/chat-target.js';
+import type { ChatMessage } from '../store/chat-message.js';
+import type { ChatEvent } from './chat-event.js';
+
+export interface TurnRequest {
+  readonly target: ChatTarget;
+  /** What the user wrote, with what is attached to it. */
+  readonly message: ChatMessage;
+  /** An activation runs the agent's saved task, whatever the message says. */
+  readonly intent: 'conversation' | 'activation';
+  /** The execution whose request a specialist takes over; the host has kept it. */
+  readonly handoffFrom?: string;
+  readonly connectionIds?: readonly string[];
+  /** Asks the host to stop the turn. It ends when the host says so. */
+  readonly signal: AbortSignal;
+}
+
+/** A conversation as it is saved. */
+export interface ConversationHistory {
+  readonly sessionId: string | null;
+  readonly messages: readonly ChatMessage[];
+  /** The accounts of its last turn. */
+  readonly connectionIds?: readonly string[];
+  /** Some content is missing or was cut. */
+  readonly incomplete: boolean;
+  /** It is so long that its beginning was not read. */
+  readonly hasEarlier: boolean;
+}
+
+/** The way to the host. Everything that waits for an answer rejects with a text for the user, or when nobody answers. */
+export interface ChatTransport {
+  /** Whether a model can be asked, and what the user is told when not. Without a target, about the default model. */
+  readiness(target?: ChatTarget): { ready: boolean; reason?: string };
+  /** Runs one turn. */
+  send(turn: TurnRequest): AsyncIterable<ChatEvent>;
+  /** Goes on with an execution that runs already. */
+  follow(target: ChatTarget, executionId: string, signal: AbortSignal): AsyncIterable<ChatEvent>;
+  /** Repeating a message is safe: the answer is then its present receipt. */
+  submitMessage(message: ExecutionMessageSchema): Promise<MessageReceiptSchema>;
+
+  /** Of a long conversation, `onEnd` gets the latest messages before the others have been read. */
+  loadConversation(target: ChatTarget, onEnd?: (end: ConversationHistory) => void): Promise<ConversationHistory>;
+  selectConversation(target: ChatTarget, sessionId: string): Promise<void>;
+  newSession(target: ChatTarget): Promise<void>;
+  /** Takes over a conversation that was chosen elsewhere; true when another one was known before. */
+  adoptSession(agentId: string, sessionId: string | null): boolean;
+  /** Five at a time, the latest first, or those that contain the query. */
+  listConversations(target: ChatTarget, query: string, offset: number, trash?: boolean): Promise<SessionListPageSchema>;
+  restoreTrashedConversation(target: ChatTarget, sessionId: string): Promise<void>;
+
+  /** Counts a use of a prompt example, once for each usage id. Absent where there are no examples. */
+  recordGuidanceUsage?(target: ChatTarget, promptId: string, usageId: string): Promise<void>;
+}

@@ -1,0 +1,152 @@
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import type { ExecutionOutcomeSchema } from '../../../contracts/execution-outcome.js';
+import type { SessionPageSchema } from '../../../contracts/sessions.js';
+import { ask, type ChatTarget, create } from '../../shared/chat-target.js';
+import { FakeHost, refusal } from '../../shared/fake-bridge.js';
+import type { ChatEvent } from './chat-event.js';
+import { createDesktopTransport } from './desktop-transport.js';
+
+const executionId = 'e1';
+const outcome = (more: object = {}) =>
+  ({ id: executionId, sessionId: 's1', status: 'running', failure: null, ...more }) as ExecutionOutcomeSchema;
+
+function open() {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const host = new FakeHost();
+  host.answers['agents.session'] = ({ agentId }) => ({ agentId, sessionId: null });
+  host.answers['execution.start'] = () => outcome();
+  return { host, transport: createDesktopTransport(host.api, () => ({ ready: true })) };
+}
+
+/** Runs a turn and collects what comes of it; a failure is the last item. */
+function run({ transport }: ReturnType<typeof open>, target: ChatTarget, more: object = {}) {
+  const events: (ChatEvent | string)[] = [];
+  const message = { id: 'u1', role: 'user', text: 'Hello' } as const;
+  const { signal } = new AbortController();
+  const over = (async () => {
+    const turn = { target, message, intent: 'conversation', signal, ...more } as const;
+    for await (const event of transport.send(turn)) events.push(event);
+  })().catch((error: Error) => events.push(error.message));
+  return { events, over };
+}
+
+describe('a turn', () => {
+  test('the words of one frame come as one event, and anything else ends the wait for more', async () => {
+    const chat = open();
+    const { events } = run(chat, { ...ask, id: 'a' });
+    await vi.advanceTimersByTimeAsync(0);
+    const say = (delta: string) => chat.host.send('onExecutionEvent', { type: 'text', executionId, delta });
+    const written = () =>
+      events.flatMap((event) => (typeof event === 'object' && event.type === 'text' ? event.delta : []));
+    say('At once');
+    await vi.advanceTimersByTimeAsync(0);
+    for (const word of ['two ', 'three ', 'four']) {
+      say(word);
+      await vi.advanceTimersByTimeAsync(5);
+    }
+    expect(written()).toEqual(['At once']);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(written()).toEqual(['At once', 'two three four']);
+    say('five');
+    chat.host.send('onExecutionEvent', { type: 'completed', executionId });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(written()).toEqual(['At once', 'two three four', 'five']);
+    expect(events.at(-1)).toEqual({ type: 'completed' });
+  });
+
+  test('the assistant tells to whom it passes the request on', async () => {
+    const chat = open();
+    const handoff = { target: { id: 'a', name: 'A', kind: 'agent' }, prompt: 'Do it' };
+    chat.host.answers['execution.status'] = () => outcome({ status: 'succeeded', handoff });
+    const { events, over } = run(chat, ask);
+    await vi.advanceTimersByTimeAsync(0);
+    chat.host.send('onExecutionEvent', { type: 'completed', executionId });
+    await over;
+    expect(events.slice(1)).toEqual([{ type: 'handoff', handoff }, { type: 'completed' }]);
+  });
+
+  test('a failed creation of an agent still tells what has been done', async () => {
+    const chat = open();
+    const page = { executionId, status: 'failed', truncated: false, totalBytes: 8 } as const;
+    chat.host.answers['execution.output'] = ({ cursor }) =>
+      cursor
+        ? { ...page, text: 'saved.', nextCursor: null, complete: true }
+        : { ...page, text: 'Agent ', nextCursor: 'c1', complete: false };
+    const { events, over } = run(chat, create);
+    await vi.advanceTimersByTimeAsync(0);
+    chat.host.send('onExecutionEvent', { type: 'failed', executionId, code: 'EXECUTION_FAILED', message: 'No luck.' });
+    await over;
+    expect(events.slice(1)).toEqual([{ type: 'replace-text', text: 'Agent saved.' }, 'No luck.']);
+  });
+
+  test('the host learns which conversation the message is meant for', async () => {
+    const chat = open();
+    const page: SessionPageSchema = {
+      sessionId: 's7',
+      revision: 'r7',
+      messages: [],
+      nextOffset: null,
+      incomplete: false,
+    };
+    chat.host.answers['sessions.read'] = () => page;
+    const sent = () => chat.host.requests.at(-1)?.input;
+    const target = { id: ask.id, name: ask.name, kind: ask.kind };
+    run(chat, ask);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(sent()).toEqual({ target, intent: 'conversation', prompt: 'Hello', expectedSessionId: null });
+    await chat.transport.loadConversation(ask);
+    run(chat, ask, { intent: 'activation', connectionIds: ['c1'] });
+    await vi.advanceTimersByTimeAsync(0);
+    const expected = { expectedSessionId: 's7', expectedSessionRevision: 'r7' };
+    expect(sent()).toEqual({ target, intent: 'activation', connectionIds: ['c1'], ...expected });
+    expect([chat.transport.adoptSession(ask.id, 's1'), chat.transport.adoptSession(ask.id, 's8')]).toEqual([
+      false,
+      true,
+    ]);
+  });
+});
+
+describe('a conversation', () => {
+  const piece = { id: 'a', role: 'assistant', activity: false, resultOwner: false, truncated: false } as const;
+  const changed = refusal('AGENT_CONFLICT', 'sessions.read', 'Conversation content changed while loading.');
+
+  test('the pieces of a message are joined', async () => {
+    const { host, transport } = open();
+    const pieces = [
+      { ...piece, text: 'One ', thinking: 'Hm' },
+      { ...piece, text: 'two', thinking: '' },
+      { ...piece, id: 'b', text: 'three' },
+    ];
+    host.answers['sessions.read'] = ({ offset = 0 }) => ({
+      sessionId: 's1',
+      revision: 'r1',
+      messages: pieces.slice(offset, offset + 1),
+      nextOffset: offset < 2 ? offset + 1 : null,
+      incomplete: false,
+    });
+    const { messages } = await transport.loadConversation(ask);
+    expect(messages).toMatchObject([{ text: 'One two', thinking: 'Hm' }, { text: 'three' }]);
+  });
+
+  test('one that changes is read three times, and a host that does not answer is asked once', async () => {
+    const { host, transport } = open();
+    let firsts = 0;
+    host.answers['sessions.read'] = ({ expectedRevision }) => {
+      if (expectedRevision) return changed;
+      firsts++;
+      return { sessionId: 's1', revision: `r${firsts}`, messages: [], nextOffset: null, incomplete: false };
+    };
+    await expect(transport.loadConversation(ask)).rejects.toThrow('Conversation content changed while loading.');
+    expect(firsts).toBe(3);
+
+    host.answers['sessions.read'] = () => {
+      firsts++;
+      return new Promise(() => {});
+    };
+    const load = expect(transport.loadConversation(ask)).rejects.toThrow('Conversation loading timed out. Retry.');
+    await vi.advanceTimersByTimeAsync(30_000);
+    await load;
+    expect(firsts).toBe(4);
+  });
+});

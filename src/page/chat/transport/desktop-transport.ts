@@ -1,0 +1,84 @@
+import { ask, type Bridge } from '../../shared/bridge.js';
+import type { ChatTransport } from './chat-transport.js';
+import { readConversation, type SavedConversation } from './conversation-reader.js';
+import { followExecution } from './execution-stream.js';
+
+/** The conversation that the host has selected for an agent, as far as the page knows. */
+interface Session {
+  readonly id: string | null;
+  readonly conversation?: SavedConversation;
+}
+
+export function createDesktopTransport(api: Bridge, readiness: ChatTransport['readiness']): ChatTransport {
+  const sessions = new Map<string, Session>();
+
+  return {
+    readiness,
+
+    async *send({ target, message, intent, handoffFrom, connectionIds, signal }) {
+      const agentId = target.id;
+      if (intent === 'conversation' && !handoffFrom && !sessions.has(agentId)) {
+        const { sessionId } = await ask(api, 'agents.session', { agentId });
+        sessions.set(agentId, { id: sessionId });
+      }
+      const start = () => {
+        if (handoffFrom) return ask(api, 'agents.handoff.continue', { executionId: handoffFrom });
+        const { id, name, kind } = target;
+        const { text, images, files } = message;
+        const session = sessions.get(agentId);
+        return ask(api, 'execution.start', {
+          target: { id, name, kind },
+          intent,
+          ...(intent === 'conversation' && { prompt: text }),
+          ...(images?.length && { images: [...images] }),
+          ...(files?.length && { files: [...files] }),
+          ...(connectionIds && { connectionIds: [...connectionIds] }),
+          // The host refuses a message that was meant for a conversation of another state.
+          expectedSessionId: session?.id ?? null,
+          ...(session?.conversation && { expectedSessionRevision: session.conversation.revision }),
+        });
+      };
+      const begin = async () => {
+        const outcome = await start();
+        sessions.set(agentId, { ...sessions.get(agentId), id: outcome.sessionId ?? null });
+        return outcome;
+      };
+      yield* followExecution(api, agentId, begin, signal);
+    },
+
+    follow: (target, executionId, signal) =>
+      followExecution(api, target.id, () => ask(api, 'execution.status', { executionId }), signal),
+
+    submitMessage: (message) => ask(api, 'execution.message', message),
+
+    async loadConversation({ id }, onEnd) {
+      const conversation = await readConversation(api, id, { known: sessions.get(id)?.conversation, onEnd });
+      sessions.set(id, { id: conversation.sessionId, conversation });
+      return conversation;
+    },
+
+    async selectConversation({ id }, sessionId) {
+      await ask(api, 'sessions.select', { agentId: id, sessionId });
+      sessions.set(id, { id: sessionId });
+    },
+
+    async newSession({ id }) {
+      const { sessionId } = await ask(api, 'agents.newSession', { agentId: id });
+      sessions.set(id, { id: sessionId });
+    },
+
+    adoptSession(agentId, id) {
+      const known = sessions.get(agentId);
+      const isOther = known !== undefined && known.id !== id;
+      if (known?.id !== id) sessions.set(agentId, { id });
+      return isOther;
+    },
+
+    listConversations: (target, query, offset, trash = false) =>
+      ask(api, 'sessions.list', { agentId: target.id, query, offset, trash }),
+
+    async restoreTrashedConversation({ id }, sessionId) {
+      await ask(api, 'sessions.restore', { agentId: id, sessionId });
+    },
+  };
+}

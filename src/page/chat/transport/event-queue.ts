@@ -1,0 +1,75 @@
+import type { ExecutionEvent } from '../../../contracts/execution-event.js';
+import type { Bridge } from '../../shared/bridge.js';
+
+const FRAME_MS = 16;
+
+/**
+ * What the host says of one execution, in order. The words of one frame come as one event: more of them would only be
+ * painted over.
+ */
+export class EventQueue {
+  readonly #events: ExecutionEvent[] = [];
+  #executionId: string | undefined;
+  #onArrival = (_event: ExecutionEvent) => {};
+  #lastWords = Number.NEGATIVE_INFINITY;
+  /** Ends the listening. */
+  readonly close: () => void;
+
+  /** Listens from now on, to every execution until `only` names the one. */
+  constructor(api: Bridge) {
+    this.close = api.onExecutionEvent((event) => {
+      if (this.#executionId !== undefined && event.executionId !== this.#executionId) return;
+      this.#events.push(event);
+      this.#onArrival(event);
+    });
+  }
+
+  only(executionId: string): void {
+    this.#executionId = executionId;
+    const own = this.#events.filter((event) => event.executionId === executionId);
+    this.#events.splice(0, this.#events.length, ...own);
+  }
+
+  /** Undefined after so much silence. */
+  async next(silenceMs: number): Promise<ExecutionEvent | undefined> {
+    if (!this.#events.length) await this.#arrival(silenceMs, () => true);
+    const early = this.#lastWords + FRAME_MS - performance.now();
+    if (early > 0 && this.#events.length && this.#events.every(isWords)) {
+      // Anything else ends this wait, since the timers of a hidden window can take a minute.
+      await this.#arrival(early, (event) => !isWords(event));
+    }
+    let event = this.#events.shift();
+    if (!event || !isWords(event)) return event;
+    this.#lastWords = performance.now();
+    for (let more = joined(event, this.#events[0]); more; more = joined(event, this.#events[0])) {
+      event = more;
+      this.#events.shift();
+    }
+    return event;
+  }
+
+  #arrival(waitMs: number, isAwaited: (event: ExecutionEvent) => boolean): Promise<void> {
+    return new Promise((resolve) => {
+      const timer = setTimeout(resolve, waitMs);
+      this.#onArrival = (event) => {
+        if (!isAwaited(event)) return;
+        clearTimeout(timer);
+        resolve();
+      };
+    });
+  }
+}
+
+const isWords = (event: ExecutionEvent): boolean =>
+  event.type === 'text' || (event.type === 'thinking' && event.phase === 'delta');
+
+/** Undefined when the second does not continue the first. */
+function joined(first: ExecutionEvent, second: ExecutionEvent | undefined): ExecutionEvent | undefined {
+  if (first.type === 'text' && second?.type === 'text' && first.messageId === second.messageId) {
+    return { ...first, delta: first.delta + second.delta };
+  }
+  if (first.type === 'thinking' && second?.type === 'thinking' && first.messageId === second.messageId) {
+    return isWords(second) ? { ...first, text: first.text + second.text } : undefined;
+  }
+  return undefined;
+}

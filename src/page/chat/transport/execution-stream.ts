@@ -1,0 +1,68 @@
+import type { ExecutionOutcomeSchema } from '../../../contracts/execution-outcome.js';
+import { type Bridge, ask as request } from '../../shared/bridge.js';
+import { ask, create } from '../../shared/chat-target.js';
+import type { ChatEvent } from './chat-event.js';
+import { ChatFailure } from './chat-failure.js';
+import { EventQueue } from './event-queue.js';
+
+/** So long may an execution be silent before the host is asked whether its last event got lost. */
+const RECONCILE_MS = 15_000;
+const MAX_TEXT_PAGES = 100;
+
+/** Follows an execution of an agent from its beginning, which `begin` brings about, to its end. */
+export async function* followExecution(
+  api: Bridge,
+  agentId: string,
+  begin: () => Promise<ExecutionOutcomeSchema>,
+  signal: AbortSignal,
+): AsyncGenerator<ChatEvent> {
+  const events = new EventQueue(api); // before the beginning: its first events may overtake the answer
+  let cancel = () => {};
+  try {
+    let outcome = await begin();
+    const executionId = outcome.id;
+    const status = () => request(api, 'execution.status', { executionId });
+    events.only(executionId);
+    cancel = () => void api.invoke('execution.cancel', { executionId }).catch(() => {}); // the last event tells
+    if (signal.aborted) cancel();
+    else signal.addEventListener('abort', cancel);
+    yield { type: 'accepted', outcome };
+
+    while (outcome.status === 'running') {
+      const event = await events.next(RECONCILE_MS);
+      if (!event) outcome = await status();
+      else if (event.type === 'failed') outcome = { ...outcome, status: 'failed', failure: event };
+      else if (event.type === 'cancelled') outcome = { ...outcome, status: 'cancelled' };
+      else if (event.type === 'completed') {
+        // Only the primary assistant passes requests on, and only its status tells to whom.
+        outcome = { ...(agentId === ask.id ? await status() : outcome), status: 'succeeded' };
+      } else yield event;
+    }
+
+    if (outcome.status === 'failed') {
+      if (agentId === create.id) yield* retainedText(api, executionId);
+      throw new ChatFailure(outcome.failure?.message || unexplained);
+    }
+    if (outcome.status === 'succeeded' && outcome.handoff) yield { type: 'handoff', handoff: outcome.handoff };
+    yield { type: outcome.status === 'succeeded' ? 'completed' : 'cancelled' };
+  } finally {
+    signal.removeEventListener('abort', cancel);
+    events.close();
+  }
+}
+
+/** The answer as the host keeps it. After a failure, it tells what has been done of the work all the same. */
+async function* retainedText(api: Bridge, executionId: string): AsyncGenerator<ChatEvent> {
+  let text = '';
+  let cursor: string | undefined;
+  for (let page = 0; page < MAX_TEXT_PAGES; page++) {
+    const answer = await api.invoke('execution.output', { executionId, cursor }).catch(() => undefined);
+    if (!answer?.ok) return; // the failure of the execution itself is what the user has to hear of
+    text += answer.data.text;
+    if (answer.data.complete && text) yield { type: 'replace-text', text };
+    if (answer.data.complete || answer.data.nextCursor === null) return;
+    cursor = answer.data.nextCursor;
+  }
+}
+
+const unexplained = 'The execution stopped before completion. Inspect the saved work before retrying.';

@@ -1,0 +1,19 @@
+const AT_ONCE = 32;
+
+/** The results in the order of the items. A few tasks run at a time, and after a failure no further one begins. */
+export async function sideBySide<Item, Result>(
+  items: readonly Item[],
+  task: (item: Item) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = [];
+  let begun = 0;
+  const work = async () => {
+    for (let index = begun++; index < items.length; index = begun++) results[index] = await task(items[index] as Item);
+  };
+  try {
+    await Promise.all(Array.from({ length: AT_ONCE }, work));
+  } finally {
+    begun = items.length;
+  }
+  return results;
+}

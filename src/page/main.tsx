@@ -1,0 +1,39 @@
+import '@fontsource-variable/inter/index.css';
+import './shell/styles.css';
+import { createRoot } from 'react-dom/client';
+import { APPLICATION_NAME } from '../contracts/application.js';
+import { screens } from './screens.js';
+import { type Bridge, createBridge, type HostObject } from './shared/bridge.js';
+import { TooltipProvider } from './shared/kit/tooltip.js';
+import { App } from './shell/app.js';
+import { DesktopSecurity } from './shell/desktop-security.js';
+import { LanguageSync } from './shell/language-sync.js';
+import { readAddress, type WindowAddress } from './shell/window-address.js';
+
+declare global {
+  var ruravo: HostObject;
+}
+
+document.title = APPLICATION_NAME;
+const api = createBridge(globalThis.ruravo);
+const address = readAddress(location.hash);
+const root = document.getElementById('root');
+if (!root) throw new Error('The page has no element to draw into.');
+createRoot(root).render(
+  <LanguageSync api={api} address={address}>
+    <TooltipProvider>{viewOf(address, api)}</TooltipProvider>
+  </LanguageSync>,
+);
+
+// A hundred kilobytes of rules, for systems without a Chinese font. Nothing waits for them.
+void import('@fontsource-variable/noto-sans-tc/index.css');
+
+/** Every window loads this same page. */
+function viewOf({ view }: WindowAddress, api: Bridge) {
+  const { OutputBrowser } = screens;
+  if (view.kind === 'lock') return <DesktopSecurity api={api} unlock={view.unlock} />;
+  if (view.kind === 'preview' && OutputBrowser) {
+    return <OutputBrowser api={api} agents={[]} active previewPath={view.path} />;
+  }
+  return <App api={api} screens={screens} />;
+}

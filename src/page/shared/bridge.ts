@@ -1,0 +1,42 @@
+import type { Envelope } from '../../contracts/failure.js';
+import type { PageEvents } from '../../contracts/page-bridge.js';
+import type { Data, Input, OperationId } from './operations.js';
+
+/** Each gives a function that removes the listener. */
+type Subscriptions = { [Name in keyof PageEvents]: (listener: (event: PageEvents[Name]) => void) => () => void };
+
+/** The object that the host puts into every window, apart from its untyped `invoke`. */
+interface HostMembers extends Subscriptions {
+  pickPaths(options: { mode: 'file' | 'folder' }): Promise<string[]>;
+  chooseAgentBundle(mode: 'export' | 'import'): Promise<string | null>;
+  /** The page can follow a navigation target from now on. */
+  desktopReady(): Promise<void>;
+}
+
+export interface HostObject extends HostMembers {
+  invoke(request: { operation: OperationId; input: unknown; idempotencyKey?: string }): Promise<Envelope>;
+}
+
+/** Everything that the page can ask of the host. Views get it as their prop `api`. */
+export interface Bridge extends HostMembers {
+  /** Resolves with a refusal too; it rejects only when the host could not be asked. */
+  invoke<Id extends OperationId>(operation: Id, input: Input<Id>, idempotencyKey?: string): Promise<Envelope<Data<Id>>>;
+}
+
+export const createBridge = (host: HostObject): Bridge => ({
+  ...host,
+  invoke: <Id extends OperationId>(operation: Id, input: Input<Id>, idempotencyKey?: string) =>
+    host.invoke({ operation, input, ...(idempotencyKey && { idempotencyKey }) }) as Promise<Envelope<Data<Id>>>,
+});
+
+/** The host refused. The message is the host's and is shown as it is. */
+export class HostRefusal extends Error {
+  override readonly name = 'HostRefusal';
+}
+
+/** For actions that go on only after a success: the data alone, and every failure thrown. */
+export async function ask<Id extends OperationId>(api: Bridge, operation: Id, input: Input<Id>): Promise<Data<Id>> {
+  const answer = await api.invoke(operation, input);
+  if (!answer.ok) throw new HostRefusal(answer.error.message);
+  return answer.data;
+}

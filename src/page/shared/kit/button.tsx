@@ -1,0 +1,44 @@
+import type { LucideIcon } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import { classes } from './classes.js';
+
+const looks = {
+  quiet: 'text-ink-2 hover:not-disabled:bg-fill hover:not-disabled:text-ink',
+  line: 'border border-line bg-raised text-ink hover:not-disabled:bg-fill',
+  solid: 'bg-accent text-on-accent hover:not-disabled:bg-accent-hover',
+  danger: 'bg-bad text-on-bad hover:not-disabled:brightness-90',
+} as const;
+
+const sizes = { sm: 'h-7 px-2', md: 'h-8 px-3' } as const;
+
+export interface ButtonProps extends ComponentProps<'button'> {
+  /** One solid button in a view; quiet ones everywhere else. */
+  look?: keyof typeof looks;
+  /** Forms and dialogs take `md`. */
+  size?: keyof typeof sizes;
+  icon?: LucideIcon;
+  /** At work: takes no click, and keeps the focus, which a disabled button would lose. */
+  busy?: boolean;
+}
+
+export function Button(props: ButtonProps) {
+  const { look = 'quiet', size = 'sm', icon: Icon, busy, onClick, className, children, ...rest } = props;
+  return (
+    <button
+      type="button"
+      aria-disabled={busy || undefined}
+      onClick={busy ? (event) => event.preventDefault() : onClick}
+      className={classes(
+        'inline-flex shrink-0 items-center justify-center gap-1.5 rounded-md font-medium whitespace-nowrap',
+        'disabled:opacity-45 aria-disabled:opacity-60 aria-expanded:bg-fill aria-expanded:text-ink',
+        sizes[size],
+        looks[look],
+        className,
+      )}
+      {...rest}
+    >
+      {Icon && <Icon aria-hidden className="size-4 shrink-0" strokeWidth={1.75} />}
+      {children}
+    </button>
+  );
+}

@@ -1,0 +1,18 @@
+import { ChevronRight } from 'lucide-react';
+import { Collapsible as Radix } from 'radix-ui';
+import type { ReactNode } from 'react';
+
+/** What few people need, behind its title. */
+export const Disclosure = ({ title, children }: { title: string; children: ReactNode }) => (
+  <Radix.Root className="grid gap-2">
+    <Radix.Trigger className="group flex min-h-6 items-center gap-1 justify-self-start rounded-md text-left font-medium text-ink-2 hover:text-ink">
+      <ChevronRight
+        aria-hidden
+        className="size-4 shrink-0 transition-transform duration-80 group-data-[state=open]:rotate-90"
+        strokeWidth={1.75}
+      />
+      {title}
+    </Radix.Trigger>
+    <Radix.Content className="pl-5">{children}</Radix.Content>
+  </Radix.Root>
+);

@@ -1,0 +1,58 @@
+import { type ComponentProps, createContext, type ReactNode, use, useId } from 'react';
+import { classes } from './classes.js';
+
+interface FieldIds {
+  id: string;
+  'aria-describedby': string | undefined;
+  'aria-invalid': true | undefined;
+}
+const FieldContext = createContext<FieldIds | undefined>(undefined);
+
+/** What ties a control to the field around it. */
+export const useField = () => use(FieldContext);
+
+interface Props {
+  label: string;
+  hint?: string;
+  /** What is wrong with the value. */
+  error?: string;
+  /** One control of the kit, with or without a button beside it. */
+  children: ReactNode;
+}
+
+export function Field({ label, hint, error, children }: Props) {
+  const id = useId();
+  const about = `${id}-about`;
+  const ids = {
+    id,
+    'aria-describedby': hint || error ? about : undefined,
+    'aria-invalid': error ? (true as const) : undefined,
+  };
+  return (
+    <div className="grid min-w-0 gap-1">
+      <label htmlFor={id} className="font-medium">
+        {label}
+      </label>
+      <FieldContext value={ids}>{children}</FieldContext>
+      {(hint || error) && (
+        <p id={about} className={classes('text-xs text-pretty', error ? 'text-bad-ink' : 'text-ink-3')}>
+          {error || hint}
+        </p>
+      )}
+    </div>
+  );
+}
+
+const frame = classes(
+  'w-full rounded-md border border-line-strong bg-raised px-2.5 text-ink',
+  'read-only:bg-fill disabled:opacity-45 aria-invalid:border-bad-ink',
+  'focus-visible:border-focus focus-visible:outline-1 focus-visible:outline-offset-0',
+);
+
+export const TextField = ({ className, ...rest }: ComponentProps<'input'>) => (
+  <input {...useField()} className={classes('h-8', frame, className)} {...rest} />
+);
+
+export const TextArea = ({ className, ...rest }: ComponentProps<'textarea'>) => (
+  <textarea {...useField()} className={classes('min-h-16 py-1.5', frame, className)} {...rest} />
+);

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { DesktopStatusSchema } from '../../../contracts/desktop.js';
+import { executionState } from '../../../contracts/execution-history.js';
+import { errorMetadata } from '../../../contracts/failure.js';
+import { ThinkingLevelSchema, tierPurpose } from '../../../contracts/provider.js';
+import { zhTW } from './zh-tw/index.js';
+
+test('what the host says and screens translate is in the catalogue to the letter', () => {
+  const texts: readonly string[] = [
+    ...Object.values(tierPurpose),
+    ...ThinkingLevelSchema.options,
+    ...executionState.options,
+    ...DesktopStatusSchema.shape.notificationStatus.options,
+    errorMetadata.PROVIDER_CREDENTIAL_MISSING.message,
+    errorMetadata.PROVIDER_CREDENTIAL_REJECTED.message,
+  ];
+  expect(texts.filter((text) => !zhTW.has(text))).toEqual([]);
+});

@@ -1,0 +1,35 @@
+import { useSyncExternalStore } from 'react';
+import type { SettingsSchema } from '../../../contracts/settings.js';
+
+export type UiLocale = 'en' | 'zh-TW';
+export type UiLanguage = NonNullable<SettingsSchema['uiLanguage']>;
+
+const preferred = (): readonly string[] => globalThis.navigator?.languages ?? ['en'];
+
+/** Only the first language of the computer counts; whatever kind of Chinese it is, it gives the one that we have. */
+export function resolveUiLocale(language: UiLanguage = 'system', languages = preferred()): UiLocale {
+  if (language !== 'system') return language;
+  return /^zh(-|$)/i.test(languages[0] ?? 'en') ? 'zh-TW' : 'en';
+}
+
+let current = resolveUiLocale();
+const listeners = new Set<() => void>();
+
+const subscribe = (listener: () => void) => {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+};
+
+/** For dates, numbers and addresses; views that show a text call `useUiLocale` instead. */
+export const getUiLocale = (): UiLocale => current;
+
+/** Gives the locale and draws the view again when it changes. */
+export const useUiLocale = (): UiLocale => useSyncExternalStore(subscribe, getUiLocale);
+
+export function setUiLanguage(language?: UiLanguage): void {
+  const locale = resolveUiLocale(language);
+  document.documentElement.lang = locale;
+  if (locale === current) return;
+  current = locale;
+  for (const listener of [...listeners]) listener();
+}

@@ -1,0 +1,109 @@
+/** The settings dialogs and the cards of the configuration. */
+export const configuration = {
+  'Changes apply after Save.': '變更會在儲存後套用。',
+  'Settings saved. Retry Save to finish the remaining action, or Cancel to close.':
+    '設定已儲存。請再按一次「儲存」以完成剩餘動作，或按「取消」關閉。',
+  'Settings categories': '設定類別',
+  'The selected model is not available.': '所選模型無法使用。',
+  'Preference changes use Save. API key and Pi runtime actions have their own buttons.':
+    '偏好設定的變更需按「儲存」。API 金鑰與 Pi 執行環境的動作有各自的按鈕。',
+  General: '一般',
+  Execution: '執行',
+  Advanced: '進階',
+
+  'Settings are saved on this computer.': '設定儲存在這部電腦上。',
+  'Workspace name': '工作區名稱',
+  'Shown in the application header.': '顯示在應用程式的標題列。',
+  'Workspace folder': '工作區資料夾',
+  'Default application data folder': '預設的應用程式資料夾',
+  'Enter an absolute folder path. Leave blank to use the application data folder. Changing workspace starts a fresh agent session on the next turn; existing files stay where they are.':
+    '請輸入資料夾的絕對路徑。留空則使用應用程式資料夾。變更工作區後，下一輪會開始新的代理程式工作階段；現有檔案會留在原處。',
+  'Output folder': '成果資料夾',
+  'output/ inside the workspace': '工作區內的 output/',
+  'Shared by all agents. Leave blank to use output/ inside the workspace, or enter an absolute path to a folder inside it. Tool paths are relative to this output folder. Changes apply to the next execution; existing files stay where they are.':
+    '由所有代理程式共用。留空則使用工作區內的 output/，或輸入工作區內資料夾的絕對路徑。工具路徑以此成果資料夾為準。變更會套用到下一次執行；現有檔案會留在原處。',
+
+  'Background and notifications': '背景執行與通知',
+  'Work continues while hidden. Computer sleep still pauses execution.': '隱藏時工作會繼續進行。電腦睡眠仍會暫停執行。',
+  'Keep running when the window closes': '關閉視窗時繼續執行',
+  'Lock when hidden (requires a password)': '隱藏時鎖定（需要密碼）',
+  'Notify when background work completes': '背景工作完成時通知',
+  'Notify when work fails': '工作失敗時通知',
+  'Hide after inactivity (minutes; 0 disables)': '閒置後隱藏（分鐘；0 表示停用）',
+  'Hide after inactivity: enter a whole number of minutes from 0 to 1,440.':
+    '閒置後隱藏：請輸入 0 到 1,440 之間的整數分鐘。',
+  'Only your activity in vuduzuzo resets the timer. Drafts are preserved.':
+    '只有您在 vuduzuzo 中的操作會重設計時。草稿會保留。',
+  'Manage the application password from the menu bar or tray: Password settings.':
+    '請從選單列或系統匣管理應用程式密碼：「密碼設定」。',
+  'An application password does not lock your computer or encrypt local files. Use the OS screen lock to protect the computer.':
+    '應用程式密碼不會鎖定電腦，也不會加密本機檔案。如需保護電腦，請使用作業系統的螢幕鎖定。',
+  'On macOS, click the menu bar icon to return; right-click for actions. If the icon is hidden, open vuduzuzo from the Dock. A crowded menu bar or camera notch can hide icons; make space, then Command-drag the icon to a visible position.':
+    '在 macOS 上，按一下選單列圖示即可返回；按右鍵可查看動作。若圖示被隱藏，請從 Dock 開啟 vuduzuzo。選單列過於擁擠或相機瀏海可能會遮住圖示；請騰出空間，然後按住 Command 鍵將圖示拖曳到可見位置。',
+  'Tray unavailable. Normal window minimization is used.': '系統匣無法使用。將改用一般的視窗最小化。',
+  'Send test notification': '傳送測試通知',
+  'Notification status: {status}. Check system notification permissions and Focus if nothing appears.':
+    '通知狀態：{status}。若未出現通知，請檢查系統的通知權限與專注模式。',
+
+  'Execution time limit': '執行時間上限',
+  'Unlimited by default. Changes apply to the next Run or message. You can stop an execution at any time.':
+    '預設為無限制。變更會套用到下一次執行或訊息。您可以隨時停止執行。',
+  'Unlimited execution time': '不限制執行時間',
+  'Time limit (seconds)': '時間上限（秒）',
+  'Enable output quality diagnostics': '啟用成果品質診斷',
+  'Inspect generated presentations, Word documents, interactive reports, and files for layout crowding or structure issues so Agents can self-polish once.':
+    '檢查產生的簡報、Word 文件、互動式報告與檔案是否有版面擁擠或結構問題，讓代理程式可自行修飾一次。',
+
+  'Prompt caching': '提示詞快取',
+  'Reuse unchanged instructions and conversation context when your provider supports it.':
+    '在供應商支援時，重複使用未變更的指示與對話內容。',
+  'Prompt cache retention': '提示詞快取保留時間',
+  'Standard (recommended)': '標準（建議）',
+  'Longer, where supported': '較長（若支援）',
+  'Disable client cache hints': '停用用戶端快取提示',
+  'Providers choose the actual lifetime. Disabling hints does not guarantee that the provider disables automatic caching. Codex does not expose a longer-retention control through Pi.':
+    '實際保留時間由供應商決定。停用提示並不保證供應商會停用自動快取。Codex 未透過 Pi 提供較長保留時間的控制。',
+  'Cache warming': '快取保溫',
+  'Off — no extra refresh requests': '關閉 — 不傳送額外的更新要求',
+  'During active runs': '執行期間',
+  'During runs and between follow-ups': '執行期間與後續訊息之間',
+  'Warming sends additional provider requests and uses tokens or subscription allowance. It runs only when Pi knows the cache lifetime and estimates enough savings. Off leaves ordinary prompt caching enabled. Disabling cache hints also stops warming.':
+    '保溫會傳送額外的供應商要求，並使用權杖或訂閱用量。只有在 Pi 得知快取保留時間並估計可節省足夠費用時才會進行。關閉後，一般的提示詞快取仍會啟用。停用快取提示也會停止保溫。',
+  'Between-run warming can continue while the app stays open, for up to 30 minutes after the last real request. Choose it for frequent follow-ups with large, repeated context; avoid it for infrequent reports.':
+    '應用程式開啟期間，執行之間的保溫最多可在最後一次實際要求後持續 30 分鐘。適合內容龐大且重複的頻繁後續訊息；不適合偶爾產生的報告。',
+  'Include cache decisions in execution diagnostics': '在執行診斷中包含快取決策',
+  'Ask {brand} cache status': 'Ask {brand} 快取狀態',
+  'Loading cache status…': '正在載入快取狀態…',
+  "No observed session yet. Send Ask {brand} a message to inspect its provider's actual warming status.":
+    '尚未觀察到工作階段。請傳送訊息給 Ask {brand}，以查看其供應商的實際保溫狀態。',
+  'Effective retention: {retention}; warming: {warming}.': '實際保留時間：{retention}；保溫：{warming}。',
+  'Known warming lifetime: {lifetime}.': '已知的快取保留時間：{lifetime}。',
+  '{v0} seconds': '{v0} 秒',
+  Unavailable: '無法取得',
+  'Next refresh decision: {time}': '下次更新決策：{time}',
+  'Last observation: {time}. Cache-read/write tokens and warming usage appear in execution analysis.':
+    '上次觀察：{time}。快取讀寫權杖與保溫用量會顯示在執行分析中。',
+  'API price estimates do not measure Codex subscription savings.': 'API 價格估算不會衡量 Codex 訂閱節省的費用。',
+
+  'Choose which tasks can use Kivo.': '選擇哪些任務可以使用 Kivo。',
+  'Key detected': '已偵測到金鑰',
+  'Key not configured': '尚未設定金鑰',
+  'Key status unavailable': '無法取得金鑰狀態',
+  Set: '請將',
+  'in the environment used to launch the application, then restart the application. The key is never displayed or saved in workspace settings.':
+    '設定於啟動應用程式所用的環境中，然後重新啟動應用程式。金鑰絕不會顯示或儲存在工作區設定中。',
+  'Agent avatars': '代理程式頭像',
+  'Send the agent’s name, purpose and saved task to Kivo to choose a catalog icon.':
+    '將代理程式的名稱、用途與已儲存的任務傳送給 Kivo，以選擇圖示。',
+  'Prompt categories': '提問類別',
+  'Send the prompt example and category names to Kivo to suggest a category.':
+    '將 Prompt 範例與類別名稱傳送給 Kivo，以建議類別。',
+  'Specialist routing': '專責代理程式分派',
+  'Send the request and concise context to Kivo to select an agent. When disabled or unavailable, the assistant uses its language model.':
+    '將要求與精簡內容傳送給 Kivo，以選擇代理程式。停用或無法使用時，助理會使用其語言模型。',
+  'Ontology matching': 'Ontology 比對',
+  'Send the request and candidate entity details to Kivo to find a relevant workspace ontology entity.':
+    '將要求與候選實體的詳細資料傳送給 Kivo，以尋找相關的工作區 Ontology 實體。',
+  'Enabled functions require an API key. Turning them off prevents new Kivo requests for that function.':
+    '已啟用的功能需要 API 金鑰。關閉後，該功能不會再傳送新的 Kivo 要求。',
+};

@@ -1,0 +1,11 @@
+import { configuration } from './configuration.js';
+import { kit } from './kit.js';
+import { providers } from './providers.js';
+import { shell } from './shell.js';
+import { states } from './states.js';
+
+/** One for each group of screens, so that a text is easily found. */
+export const catalogues: readonly Readonly<Record<string, string>>[] = [kit, states, shell, providers, configuration];
+
+/** Every text of the page in Traditional Chinese, by its exact English one. */
+export const zhTW: ReadonlyMap<string, string> = new Map(catalogues.flatMap((catalogue) => Object.entries(catalogue)));

@@ -1,0 +1,47 @@
+/** The window itself: bar, tabs, start, lock and what leads from one screen to another. */
+export const shell = {
+  'Interface language': '介面語言',
+  'System language': '跟隨系統',
+  'Could not save language. Please retry.': '無法儲存語言設定，請重試。',
+  'Main navigation': '主要導覽',
+  Chat: '對話',
+  Agents: '代理程式',
+  Output: '成果',
+  Resources: '資源',
+  Configuration: '應用程式設定',
+  'Dismiss notification message': '關閉通知訊息',
+
+  'Opening your workspace…': '正在開啟您的工作區…',
+  'Unable to open workspace': '無法開啟工作區',
+  'Model startup check': '模型啟動檢查',
+  'Checking Ask': '正在檢查 Ask',
+  'setup…': '的設定…',
+  'Retry setup check': '重新檢查設定',
+  'Set up Ask': '設定 Ask',
+  'Checking the model provider…': '正在檢查模型供應商…',
+  'No model profile is set.': '尚未設定模型設定檔。',
+  'Sign in to Codex in Configuration to use this profile.': '請在「應用程式設定」中登入 Codex，才能使用此設定檔。',
+
+  'Unlock {brand}': '解鎖 {brand}',
+  Unlock: '解鎖',
+  Hide: '隱藏',
+  'Your background work continues while locked.': '鎖定期間，背景工作會繼續執行。',
+  'Application password': '應用程式密碼',
+  'Protects this application interface only. Use your OS screen lock to protect the computer.':
+    '僅保護此應用程式的介面。如需保護電腦，請使用作業系統的螢幕鎖定。',
+  'Current password': '目前密碼',
+  'New password': '新密碼',
+  'Confirm password': '確認密碼',
+  'Remove application password': '移除應用程式密碼',
+  'Passwords do not match.': '密碼不相符。',
+
+  'Your workspace assistant': '您的工作區助理',
+  'Create Agent': '建立代理程式',
+  'Shape a task into a reusable agent': '將任務整理成可重複使用的代理程式',
+  'Talk to define a task': '透過對話定義任務',
+  'Refreshing Agents…': '正在重新整理代理程式…',
+  'This notification belongs to another workspace.': '此通知屬於其他工作區。',
+  'This Agent is no longer available.': '此代理程式已無法使用。',
+  "The report's original Agent is unavailable. Continue with Ask; the saved report is preserved.":
+    '報告原本的代理程式無法使用。請改用 Ask 繼續；已儲存的報告會保留。',
+};

@@ -1,0 +1,68 @@
+import { createContext, type ReactNode, use, useLayoutEffect, useRef, useState } from 'react';
+import { classes } from '../kit/classes.js';
+import { t } from '../language/translate.js';
+import { ActiveTab } from '../use-active.js';
+
+export interface Category {
+  id: string;
+  /** In English. */
+  label: string;
+}
+
+/** The category in view; nothing where there are none. */
+export const CategoryContext = createContext<Category | undefined>(undefined);
+
+interface NavigationProps {
+  categories: readonly [Category, ...Category[]];
+  initial?: string;
+  children: ReactNode;
+}
+
+/** The categories of a settings dialog, beside the one in view. */
+export function SettingsNavigation({ categories, initial, children }: NavigationProps) {
+  const [id, setId] = useState(initial);
+  const active = categories.find((category) => category.id === id) ?? categories[0];
+  const content = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => void content.current?.scrollTo(0, 0), [active.id]);
+
+  return (
+    <div className="flex min-h-0 flex-1 border-t border-line">
+      <nav
+        aria-label={t('Settings categories')}
+        className="grid w-50 shrink-0 content-start gap-0.5 overflow-y-auto bg-canvas p-2 max-[720px]:w-35"
+      >
+        {categories.map((category) => (
+          <button
+            key={category.id}
+            type="button"
+            aria-current={category === active ? 'page' : undefined}
+            onClick={() => setId(category.id)}
+            className={classes(
+              'min-h-8 rounded-md px-3 py-1 text-left font-medium text-pretty focus-visible:-outline-offset-2',
+              category === active ? 'bg-fill-strong text-ink' : 'text-ink-2 hover:bg-fill hover:text-ink',
+            )}
+          >
+            {t(category.label)}
+          </button>
+        ))}
+      </nav>
+      <div ref={content} className="min-w-0 flex-1 overflow-y-auto p-6 max-[720px]:p-4">
+        <h2 className="text-lg font-semibold">{t(active.label)}</h2>
+        <CategoryContext value={active}>{children}</CategoryContext>
+      </div>
+    </div>
+  );
+}
+
+/** Shown with its category. Once it has been shown it stays in place, and so does what was edited in it. */
+export function SettingsPanel({ category, children }: { category: string; children: ReactNode }) {
+  const active = use(CategoryContext);
+  const shown = !active || active.id === category;
+  const [opened, setOpened] = useState(shown);
+  if (shown && !opened) setOpened(true);
+  return (
+    <div hidden={!shown}>
+      <ActiveTab value={use(ActiveTab) && shown}>{opened && children}</ActiveTab>
+    </div>
+  );
+}

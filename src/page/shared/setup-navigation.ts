@@ -1,0 +1,38 @@
+import { createContext, use } from 'react';
+import type { Bridge } from './bridge.js';
+import type { ChatStore } from './chat-store.js';
+import type { ChatTarget } from './chat-target.js';
+
+export type ResourcesSection = 'skills' | 'tools' | 'connections';
+
+/** How a screen leads the user to what is missing for an agent, wherever that is. */
+export interface SetupNavigation {
+  api: Bridge;
+  chatStore: ChatStore;
+  /** The folder of the workspace, empty for the application's own. */
+  workspace: string;
+  /** An account to open. The same one can be asked for again: the number is then another. */
+  accountFocus: { connectionId: string; nonce: number } | undefined;
+  openResources(section: ResourcesSection): void;
+  openAccount(connectionId: string): void;
+  /** Rejects when the agent is gone, as does the next one. Without it there are no such settings. */
+  openAgentSettings?(agentId: string): Promise<void>;
+  openConversation(agentId: string): Promise<void>;
+  openResult(agentId: string, executionId: string): void;
+  startTrial(agentId: string, task: string, connectionIds?: readonly string[]): Promise<void>;
+}
+export const SetupNavigationContext = createContext<SetupNavigation | undefined>(undefined);
+
+/** Nothing outside the main window. */
+export const useSetupNavigation = () => use(SetupNavigationContext);
+
+/** The primary assistant, as the screens that set up connections talk to it. */
+export interface ConnectionAssistant {
+  store: ChatStore;
+  target: ChatTarget;
+  /** Opens the configuration, where a model can be chosen. */
+  configure(): void;
+  /** Before each message: rejects with what the user has to do first. */
+  ensureReady(): Promise<void>;
+}
+export const ConnectionAssistantContext = createContext<ConnectionAssistant | undefined>(undefined);

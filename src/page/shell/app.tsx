@@ -1,0 +1,46 @@
+import { CircleAlert } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { Bridge } from '../shared/bridge.js';
+import { useUiLocale } from '../shared/language/locale.js';
+import { t } from '../shared/language/translate.js';
+import { useStore } from '../shared/store.js';
+import { Root } from './root/root.js';
+import type { Screens } from './screens.js';
+import { Shell } from './shell.js';
+
+/** A popover is no reason to wait: it closes as soon as the user turns to something else. */
+const isDialogOpen = () =>
+  document.querySelector('[role=alertdialog], [role=dialog]:not([data-radix-popper-content-wrapper] *)') !== null;
+
+/** The page of the main window. */
+export function App({ api, screens }: { api: Bridge; screens: Screens }) {
+  useUiLocale();
+  const [root] = useState(() => new Root(api, { createChats: screens.createChats, window, isDialogOpen }));
+  useEffect(() => root.start(), [root]);
+  const fatalError = useStore(root.store, (state) => state.fatalError);
+  const settings = useStore(root.store, (state) => state.settings);
+
+  if (fatalError) return <Failed error={fatalError} />;
+  if (settings) return <Shell root={root} settings={settings} screens={screens} />;
+  return (
+    <p role="status" className="grid h-dvh animate-late place-items-center text-ink-2">
+      {t('Opening your workspace…')}
+    </p>
+  );
+}
+
+function Failed({ error }: { error: string }) {
+  // The window may only have been hidden: whoever shows it again gets a fresh start.
+  useEffect(() => {
+    const onShown = () => document.visibilityState === 'visible' && location.reload();
+    document.addEventListener('visibilitychange', onShown);
+    return () => document.removeEventListener('visibilitychange', onShown);
+  }, []);
+  return (
+    <main role="alert" className="grid h-dvh place-content-center justify-items-center gap-2 p-12 text-center">
+      <CircleAlert aria-hidden className="size-6 text-bad-ink" strokeWidth={1.75} />
+      <h1 className="text-lg font-semibold">{t('Unable to open workspace')}</h1>
+      <p className="max-w-110 text-pretty wrap-anywhere text-ink-2">{error}</p>
+    </main>
+  );
+}

@@ -1,0 +1,80 @@
+import { ExecutionTimeoutSecondsSchema, type SettingsSchema } from '../../../contracts/settings.js';
+import { Checkbox } from '../../shared/kit/checkbox.js';
+import { Field, TextField } from '../../shared/kit/field.js';
+import { t } from '../../shared/language/translate.js';
+import type { SettingChange } from '../../shared/settings/save-changes.js';
+import { SettingDraft } from '../../shared/settings/setting-draft.js';
+import { useDraft } from '../../shared/settings/use-draft.js';
+import { Card } from './card.js';
+
+/** Offered where there was no limit. */
+const FIRST_SECONDS = 600;
+
+export function ExecutionSettings({ settings }: { settings: SettingsSchema }) {
+  const saved = settings.executionTimeoutSeconds;
+  const [unlimited, setUnlimited] = useDraft(saved === null);
+  const [seconds, setSeconds] = useDraft(String(saved ?? FIRST_SECONDS));
+  const [diagnostics, setDiagnostics] = useDraft(settings.outputDiagnostics);
+
+  return (
+    <Card
+      title={t('Execution time limit')}
+      description={t(
+        'Unlimited by default. Changes apply to the next Run or message. You can stop an execution at any time.',
+      )}
+    >
+      <SettingDraft
+        value={[unlimited, seconds, diagnostics]}
+        request={() => executionChange(settings, { unlimited, seconds, diagnostics })}
+      />
+      <div className="grid gap-2">
+        <Checkbox checked={unlimited} onChange={setUnlimited}>
+          {t('Unlimited execution time')}
+        </Checkbox>
+        {!unlimited && (
+          <div className="max-w-50 pl-6">
+            <Field label={t('Time limit (seconds)')}>
+              <TextField
+                type="number"
+                required
+                min={1}
+                max={ExecutionTimeoutSecondsSchema.unwrap().maxValue ?? undefined}
+                step={1}
+                value={seconds}
+                onChange={({ target }) => setSeconds(target.value)}
+              />
+            </Field>
+          </div>
+        )}
+      </div>
+      <Checkbox
+        checked={diagnostics}
+        onChange={setDiagnostics}
+        hint={t(
+          'Inspect generated presentations, Word documents, interactive reports, and files for layout crowding or structure issues so Agents can self-polish once.',
+        )}
+      >
+        {t('Enable output quality diagnostics')}
+      </Checkbox>
+    </Card>
+  );
+}
+
+interface Edited {
+  unlimited: boolean;
+  seconds: string;
+  diagnostics: boolean;
+}
+
+export function executionChange(
+  { executionTimeoutSeconds, outputDiagnostics }: SettingsSchema,
+  { unlimited, seconds, diagnostics }: Edited,
+): SettingChange | undefined {
+  const limit = unlimited ? null : Number(seconds);
+  if (!ExecutionTimeoutSecondsSchema.safeParse(limit).success) throw new Error('Enter a valid execution time limit.');
+  const input = {
+    ...(limit !== executionTimeoutSeconds && { executionTimeoutSeconds: limit }),
+    ...(diagnostics !== outputDiagnostics && { outputDiagnostics: diagnostics }),
+  };
+  return Object.keys(input).length ? { operation: 'settings.update', input } : undefined;
+}

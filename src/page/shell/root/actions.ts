@@ -1,0 +1,114 @@
+import type { ModelTierSchema } from '../../../contracts/provider.js';
+import { type AgentDirectoryRow, readAgentDirectory } from '../../shared/agent-directory.js';
+import { type Bridge, ask as request } from '../../shared/bridge.js';
+import { type ChatStore, isBusy } from '../../shared/chat-store.js';
+import { ask } from '../../shared/chat-target.js';
+import { phrase, t } from '../../shared/language/translate.js';
+import type { Store } from '../../shared/store.js';
+import type { DirectoryReader } from './directory-reader.js';
+import type { Navigation } from './navigation.js';
+import type { ProviderReader } from './provider-reader.js';
+import { readinessOf } from './readiness.js';
+import { type RootState, rowOf } from './state.js';
+
+/**
+ * What screens do beyond their own border. Each reads the agents afresh, since the list on the screen may be old, and
+ * throws what the screen then shows.
+ */
+export class Actions {
+  constructor(
+    private readonly api: Bridge,
+    private readonly store: Store<RootState>,
+    private readonly directory: DirectoryReader,
+    private readonly provider: ProviderReader,
+    private readonly navigation: Navigation,
+  ) {}
+
+  /** Puts the follow-up to a report into a draft. The user reviews and sends it. */
+  reportFollowup(prompt: string, agentId?: string): void {
+    const { chats } = this.store.state;
+    const row = agentId ? rowOf(this.store.state, agentId) : undefined;
+    const owner = row?.archived ? undefined : row;
+    const lost = agentId && agentId !== ask.id && !owner;
+    const target = owner ?? ask;
+    chats.prefillSuggestion(target.id, lost ? `${t(texts.ownerGone)}\n\n${prompt}` : prompt);
+    this.store.set({ preview: undefined, modelSetup: false });
+    this.navigation.openConversation(target);
+  }
+
+  runSavedTask(agent: AgentDirectoryRow): void {
+    this.navigation.openConversation(agent);
+    void this.store.state.chats.send(agent, agent.defaultTask, 'activation');
+  }
+
+  async changeProfile({ id, revision }: AgentDirectoryRow, tier: ModelTierSchema | null): Promise<void> {
+    try {
+      await request(this.api, 'agents.update', { agentId: id, expectedRevision: revision, patch: { tier } });
+    } finally {
+      await this.directory.refresh(); // after a refusal too: it often means that the row was old
+    }
+  }
+
+  async deleteAgent({ id, revision }: AgentDirectoryRow): Promise<void> {
+    await request(this.api, 'agents.delete', { agentId: id, expectedRevision: revision, confirm: true });
+    await this.directory.refresh();
+  }
+
+  async openAgentSettings(agentId: string): Promise<void> {
+    this.store.set({ setupAgent: await this.#find(agentId) });
+  }
+
+  async openConversation(agentId: string): Promise<void> {
+    this.navigation.openConversation(await this.#find(agentId));
+  }
+
+  openResult(agentId: string, executionId: string): void {
+    this.navigation.analyse(agentId, rowOf(this.store.state, agentId)?.name ?? 'Setup trial', executionId);
+  }
+
+  /** Tries what was set up. Returns once the message is under way. */
+  async startTrial(agentId: string, task: string, connectionIds?: readonly string[]): Promise<void> {
+    const { chats } = this.store.state;
+    const agent = await this.#find(agentId);
+    if (agent.status === 'Running' || isBusy(chats, agentId)) throw new Error(texts.busy);
+    const status = await request(this.api, 'provider.status', {});
+    this.#stay(chats);
+    this.provider.replace(status);
+    const { reason } = readinessOf(this.store.state.provider, agent);
+    if (reason) throw new Error(reason);
+    if (connectionIds) chats.setConnectionIds(agentId, connectionIds);
+    this.navigation.openConversation(agent);
+    void chats.send(agent, task, 'conversation', undefined, { includeDraftImages: false, preserveDraft: true });
+  }
+
+  /** Before each message that a setup screen sends to the primary assistant. */
+  async ensureReady(): Promise<void> {
+    const { chats } = this.store.state;
+    const answer = await this.api.invoke('provider.status', {});
+    this.#stay(chats);
+    if (!answer.ok) throw new Error(answer.error.message);
+    this.provider.replace(answer.data);
+    const { reason } = readinessOf(answer.data, rowOf(this.store.state, ask.id));
+    if (reason) throw new Error(reason);
+  }
+
+  async #find(agentId: string): Promise<AgentDirectoryRow> {
+    const { chats } = this.store.state;
+    const agent = (await readAgentDirectory(this.api)).find(({ id }) => id === agentId);
+    this.#stay(chats);
+    if (!agent) throw new Error(texts.gone);
+    return agent;
+  }
+
+  /** Nothing begun in one workspace goes on in another. */
+  #stay(chats: ChatStore): void {
+    if (this.store.state.chats !== chats) throw new Error(texts.moved);
+  }
+}
+
+const texts = {
+  ownerGone: phrase("The report's original Agent is unavailable. Continue with Ask; the saved report is preserved."),
+  gone: 'This assistant is unavailable in the current workspace.',
+  moved: 'Workspace changed. Reopen the saved setup in its workspace.',
+  busy: 'Wait for or stop this assistant’s current work before trying the task.',
+} as const;

@@ -1,0 +1,82 @@
+import { defaultBrand } from '../../../contracts/application.js';
+import { type AgentDirectoryRow, readAgentDirectory } from '../../shared/agent-directory.js';
+import type { Bridge } from '../../shared/bridge.js';
+import { ask } from '../../shared/chat-target.js';
+import type { Store } from '../../shared/store.js';
+import { type RootState, rowOf } from './state.js';
+
+/** The end of a turn and its new session, for example, are told one after the other and mean one read. */
+const GATHER_MS = 30;
+
+/** The one reader of the agents for the whole page. Only its latest read changes what the page shows. */
+export class DirectoryReader {
+  /** Of the latest read; an older one ends when it sees that it has been aborted. */
+  #reading = new AbortController();
+  #latest: Promise<void> | undefined;
+
+  constructor(
+    private readonly api: Bridge,
+    private readonly store: Store<RootState>,
+    /** Called after a read that nothing has overtaken. */
+    private readonly onRead: () => void,
+  ) {}
+
+  /** Something has changed: what is being read now would be out of date. Calls that come together share one read. */
+  refresh(waitMs = GATHER_MS): Promise<void> {
+    this.close();
+    const reading = new AbortController();
+    this.#reading = reading;
+    this.store.set({ directoryLoading: true });
+    const latest = this.#read(reading.signal, waitMs).then(() => (reading.signal.aborted ? this.#latest : undefined));
+    this.#latest = latest;
+    return latest;
+  }
+
+  /** Somebody wants to see the agents as they are. A read in flight shows just that. */
+  look(): Promise<void> {
+    return this.store.state.directoryLoading && this.#latest ? this.#latest : this.refresh();
+  }
+
+  /** Voids the read in flight. */
+  close(): void {
+    this.#reading.abort();
+  }
+
+  async #read(signal: AbortSignal, waitMs: number): Promise<void> {
+    if (waitMs) await new Promise((resolve) => setTimeout(resolve, waitMs));
+    if (signal.aborted) return;
+    const epoch = this.store.state.chats.contextEpoch; // tells the conversations whether they know better by then
+    try {
+      const rows = await readAgentDirectory(this.api, signal);
+      if (signal.aborted) return;
+      const { chats, selected, outputAgent } = this.store.state;
+      for (const { id, sessionId } of rows) chats.reconcileSession(id, sessionId, epoch);
+      this.show(rows);
+      const now = selected && rowOf(this.store.state, selected.id);
+      this.store.set({
+        selected: now?.archived ? undefined : now,
+        outputAgent: outputAgent && rowOf(this.store.state, outputAgent.id),
+        directoryError: '',
+        directoryLoading: false,
+      });
+    } catch (error) {
+      if (signal.aborted) return;
+      const directoryError = (error as Error).message || 'Cannot read Agents.';
+      this.store.set({ directoryError, directoryLoading: false });
+    }
+    this.onRead();
+  }
+
+  /** Shows these rows. What did not change stays the same object, and nothing that shows it is drawn again. */
+  show(rows: readonly AgentDirectoryRow[]): void {
+    const { agents: old, settings } = this.store.state;
+    const known = new Map(old.map((row) => [row.id, row]));
+    const agents = rows.map((fresh) => {
+      const row = fresh.id === ask.id ? { ...fresh, name: `Ask ${settings?.brandName ?? defaultBrand}` } : fresh;
+      const last = known.get(row.id);
+      return last && JSON.stringify(last) === JSON.stringify(row) ? last : row;
+    });
+    const same = agents.length === old.length && agents.every((row, index) => row === old[index]);
+    if (!same) this.store.set({ agents });
+  }
+}

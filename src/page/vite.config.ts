@@ -1,0 +1,14 @@
+import tailwindcss from '@tailwindcss/vite';
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+
+export default defineConfig({
+  root: import.meta.dirname,
+  plugins: [react(), tailwindcss()],
+  build: {
+    outDir: '../../dist/page',
+    emptyOutDir: true,
+    target: 'chrome125', // the colours need `light-dark()` as it is written
+    assetsInlineLimit: 0, // the content policy refuses fonts from `data:` addresses
+  },
+});
