@@ -30,29 +30,48 @@ const needs = [
     present: () => process.platform !== 'linux' || Boolean(process.env.RURAVO_BROWSER) || onPath(browsers),
     packages: ['chromium'],
   },
-  { what: 'a display for the window tests', present: () => onPath(['Xvfb']), packages: ['xvfb'], forTests: true },
   {
-    what: 'a keyring for the tests of saved keys',
-    present: () => onPath(['gnome-keyring-daemon']) && onPath(['dbus-run-session']),
-    packages: ['gnome-keyring', 'dbus-daemon'],
-    forTests: true,
+    what: 'a program that asks for files and folders (zenity or kdialog)',
+    present: () => process.platform !== 'linux' || onPath(['zenity', 'kdialog']),
+    packages: ['zenity'],
   },
+  ...[
+    {
+      what: 'a display for the window tests',
+      programs: ['Xvfb', 'openbox', 'xdotool'],
+      packages: ['xvfb', 'openbox', 'xdotool'],
+    },
+    {
+      what: 'a keyring for the tests of saved keys',
+      programs: ['gnome-keyring-daemon', 'dbus-run-session'],
+      packages: ['gnome-keyring', 'dbus-daemon'],
+    },
+    {
+      what: 'the desktop programs that are tested with',
+      programs: ['zenity', 'kdialog', 'xdg-open'],
+      packages: ['zenity', 'kdialog', 'xdg-utils'],
+    },
+  ].map(({ programs, ...need }) => ({
+    ...need,
+    present: () => programs.every((name) => onPath([name])),
+    forTests: true,
+  })),
 ];
 
 export const findMissing = ({ forTests }) =>
   needs.filter((need) => (!need.forTests || (forTests && process.platform === 'linux')) && !need.present());
 
 export function installMissing(missing, { say }) {
-  const packages = missing.flatMap((need) => need.packages);
+  const packages = [...new Set(missing.flatMap((need) => need.packages))];
   const command = `apt-get install --yes --no-install-recommends ${packages.join(' ')}`;
   const debian = existsSync('/etc/debian_version') && onPath(['apt-get']);
   if (debian && process.getuid?.() === 0) {
     say(`Installing ${packages.join(', ')}…`);
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    const apt = (...args) => spawnSync('apt-get', args, { env, stdio: ['ignore', 'ignore', 'inherit'] }).status === 0;
-    const install = () => apt('install', '--yes', '--no-install-recommends', ...packages);
+    const apt = (args, errors) => spawnSync('apt-get', args, { env, stdio: ['ignore', 'ignore', errors] }).status === 0;
+    const install = (errors) => apt(['install', '--yes', '--no-install-recommends', ...packages], errors);
     // The list of packages is fetched only when the one at hand does not do.
-    if (install() || (apt('update') && install())) return;
+    if (install('ignore') || (apt(['update'], 'inherit') && install('inherit'))) return;
   }
   const named = missing.map((need) => need.what).join('; ');
   say(`This computer still lacks ${named}.${debian ? ` To install: sudo ${command}` : ''}`);

@@ -1,13 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { emptyResourceSelection } from '../contracts/resource-selection.js';
 import { AgentConfigurations } from './agent-configurations.js';
-import { AgentStore } from './agent-store.js';
+import type { AgentStore } from './agent-store.js';
 import { type Connections, noConnections } from './connections.js';
 import { emptyLibrary } from './global-resources.js';
+import { openTestWorkspace } from './test-workspace.js';
 
 const id = (digit: number) => `00000000-0000-4000-8000-00000000000${digit}`;
 const accounts = [
@@ -31,14 +31,11 @@ let agents: AgentStore;
 let configurations: AgentConfigurations;
 const fill = vi.fn();
 beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'configurations-'));
-  agents = new AgentStore(() => root);
-  await agents.bootstrap();
+  ({ root, agents } = await openTestWorkspace());
   fill.mockReset();
   const plugins = { inventory: async () => [{ id: id(8), path: root, enabled: true }] };
   configurations = new AgentConfigurations({ agents, connections, library: emptyLibrary, plugins, icons: { fill } });
 });
-afterEach(() => rm(root, { recursive: true }));
 
 test.each<[Parameters<AgentConfigurations['create']>[0], string | undefined, string[], string]>([
   [

@@ -11,10 +11,10 @@ import { firstRows } from '../kernel/pages.js';
 import { cutText } from '../kernel/text.js';
 import type { AgentIcons } from './agent-icons.js';
 import type { AgentStore } from './agent-store.js';
-import { bindingErrors, connectorConfigurationErrors } from './configuration-errors.js';
 import type { Connections } from './connections.js';
 import type { PiPlugins, SkillLibrary } from './global-resources.js';
-import { selectedInputErrors } from './selected-inputs.js';
+import { bindingErrors, connectorConfigurationErrors } from './readiness/configuration-errors.js';
+import { selectedInputErrors } from './readiness/selected-inputs.js';
 
 export interface ConfigurationServices {
   readonly agents: Pick<AgentStore, 'get' | 'create' | 'update'>;

@@ -1,5 +1,5 @@
 import { lstat, mkdir } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { AgentStoreError } from '../kernel/errors.js';
 import { makeFolder } from '../kernel/make-folder.js';
 import { entryAt } from '../kernel/managed-path.js';
@@ -11,10 +11,6 @@ export const userAgentFolder = (root: string, name: string, id: string): string 
 
 export const systemAgentFolder = (root: string, id: string): string => join(root, 'agents', `${id}-system`);
 
-/** Whether the text names a folder directly in "agents", in the one way in which it is written. */
-export const isAgentFolder = (root: string, directory: string): boolean =>
-  directory === join(root, 'agents', basename(directory));
-
 const slug = (name: string): string =>
   name
     .normalize('NFKD')
@@ -23,17 +19,25 @@ const slug = (name: string): string =>
     .slice(0, 45) || 'agent';
 
 const linked = () => new AgentStoreError('AGENT_INVALID', 'Managed Agent directories must not be symbolic links.');
+const missing = (directory: string, remedy: string) =>
+  new AgentStoreError('AGENT_STORAGE_FAILED', `The directory ${directory} is missing. ${remedy}`);
 
 /** Whoever reads or writes an agent's files asks this first. */
 export async function requireAgentFolder(directory: string): Promise<void> {
-  for (const path of [dirname(directory), directory, join(directory, '.ruravo')]) {
-    const entry = await entryAt(path);
-    if (!entry) {
-      const detail = `The directory ${path} is missing. Restore it, or delete the Agent.`;
-      throw new AgentStoreError('AGENT_STORAGE_FAILED', detail);
-    }
-    if (!entry.isDirectory()) throw linked();
-  }
+  if (!(await agentFolderStands(directory))) throw missing(directory, 'Restore it, or delete the Agent.');
+  const state = join(directory, '.ruravo');
+  const entry = await entryAt(state);
+  if (!entry)
+    await makeFolder(state); // version control keeps no empty folders
+  else if (!entry.isDirectory()) throw linked();
+}
+
+/** The same for a system agent, whose whole folder may have held nothing but empty ones. */
+export async function renewAgentFolder(directory: string): Promise<void> {
+  const agents = dirname(directory);
+  if (!(await entryAt(agents))) throw missing(agents, 'Restore it with the Agents of this workspace.');
+  if (!(await agentFolderStands(directory))) await makeAgentFolder(directory);
+  await requireAgentFolder(directory);
 }
 
 /** False when nothing is left of it. Asks for less than a whole agent folder: it may be half made or half removed. */

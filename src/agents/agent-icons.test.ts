@@ -1,10 +1,8 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { type AgentIcons, createAgentIcons } from './agent-icons.js';
-import { AgentStore } from './agent-store.js';
+import type { AgentStore } from './agent-store.js';
 import { type IconChooser, pickGroupIcon } from './icon-choice.js';
+import { openTestWorkspace } from './test-workspace.js';
 
 type Answer = Awaited<ReturnType<IconChooser['choose']>>;
 const chooser = (answer: Answer, enabled = true) => ({ enabled, choose: vi.fn(async () => answer) });
@@ -22,19 +20,15 @@ test.each<[string, boolean, Answer, object]>([
   expect(kivo.choose).toHaveBeenCalledTimes(enabled ? 1 : 0);
 });
 
-let root: string;
 let agents: AgentStore;
 let icons: AgentIcons;
 let choose: () => Promise<Answer>;
 const changed = vi.fn();
 beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'icons-'));
-  agents = new AgentStore(() => root);
-  await agents.bootstrap();
+  ({ agents } = await openTestWorkspace());
   changed.mockReset();
   icons = createAgentIcons({ enabled: true, choose: () => choose() }, agents, changed);
 });
-afterEach(() => rm(root, { recursive: true }));
 
 const sure = async (choice: string) => ({ choice, confidence: 1 });
 

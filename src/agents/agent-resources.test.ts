@@ -1,13 +1,13 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import type { AgentRecordSchema } from '../contracts/agent.js';
 import { emptyResourceSelection } from '../contracts/resource-selection.js';
 import { sha256 } from '../kernel/json.js';
 import { AgentResources } from './agent-resources.js';
-import { AgentStore } from './agent-store.js';
+import type { AgentStore } from './agent-store.js';
 import { emptyLibrary } from './global-resources.js';
+import { openTestWorkspace } from './test-workspace.js';
 
 const skill = (name: string) => `---\nname: ${name}\ndescription: Helps.\n---\n`;
 const skillId = '00000000-0000-4000-8000-000000000001';
@@ -17,13 +17,10 @@ let agents: AgentStore;
 let resources: AgentResources;
 let agent: AgentRecordSchema;
 beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'resources-'));
-  agents = new AgentStore(() => root);
-  await agents.bootstrap();
+  ({ root, agents } = await openTestWorkspace());
   resources = new AgentResources(agents);
   agent = await agents.create({ name: 'Report', instructions: 'Be brief.' }, 'report');
 });
-afterEach(() => rm(root, { recursive: true }));
 
 const put = async (path: string, text: string) => {
   await mkdir(join(agent.directory, path, '..'), { recursive: true });
@@ -113,7 +110,10 @@ test.each([
 
 test('a link or the 257th file ends a listing and a run alike', async () => {
   await symlink(root, join(agent.directory, 'scripts', 'link'));
-  await expect(resources.list({ agentId: agent.id, offset: 0 })).rejects.toEqual(refused('AGENT_INVALID'));
+  await expect(resources.list({ agentId: agent.id, offset: 0 })).rejects.toMatchObject({
+    code: 'AGENT_INVALID',
+    fields: ['scripts/link'],
+  });
   await rm(join(agent.directory, 'scripts', 'link'));
   for (let count = 1; count < 256; count++) await put(`skills/${count}.md`, '');
   expect(await resources.list({ agentId: agent.id, offset: 255 })).toMatchObject({

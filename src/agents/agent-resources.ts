@@ -20,7 +20,7 @@ import { textFile } from '../kernel/text-file.js';
 import type { AgentStore } from './agent-store.js';
 import { builtinFor } from './built-in-resources.js';
 import { emptyLibrary, type SkillLibrary } from './global-resources.js';
-import { listResourceFiles, readResourceFiles } from './resource-files.js';
+import { listResourceFiles, readResourceFiles, resourceText } from './resource-files.js';
 
 type Texts = ReadonlyMap<string, string>;
 
@@ -95,7 +95,7 @@ export class AgentResources {
       // Whatever is on another page is not read: everybody waits for this.
       const isShown = (index: number) => index >= offset && index < offset + ENTRIES;
       const texts = files.map(
-        async ({ path, file }, index) => [path, isShown(index) ? await textFile(file) : ''] as const,
+        async (file, index) => [file.path, isShown(index) ? await resourceText(file) : ''] as const,
       );
       return [agent, await Promise.all(texts)] as const;
     });

@@ -1,20 +1,17 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, readdir, readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { SYSTEM_AGENT_IDS } from '../contracts/agent.js';
 import { emptyResourceSelection } from '../contracts/resource-selection.js';
 import { AgentStore } from './agent-store.js';
+import { openTestWorkspace } from './test-workspace.js';
 
 let root: string;
 let store: AgentStore;
 beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'agents-'));
-  store = open();
-  await store.bootstrap();
+  ({ root, agents: store } = await openTestWorkspace());
 });
-afterEach(() => rm(root, { recursive: true }));
 
 const open = () => new AgentStore(() => root);
 const refused = (code: string, message?: string) => expect.objectContaining({ code, ...(message && { message }) });

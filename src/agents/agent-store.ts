@@ -17,13 +17,14 @@ import { consentedAgent, tracedAgent, updatedAgent } from './agent-changes.js';
 import { requireAgentFolder } from './agent-folder.js';
 import { bootstrapWorkspace } from './bootstrap.js';
 import { type AffectedAgent, withoutConnection } from './connection-removal.js';
-import { createAgent } from './create-agent.js';
+import type { AvailableConnection } from './connections.js';
+import { createAgent } from './creation.js';
 import { type CreationOrigin, creationRequest } from './creation-request.js';
 import { deleteAgent } from './deletion.js';
 import { withAgentsOrganized, withGroupChange } from './groups.js';
 import { requireEditable, requireRevision, revisedAgent, selectAgent, withAgents } from './registry.js';
 import { type RegistryAccess, RegistryFile } from './registry-file.js';
-import { type AvailableConnection, initializeSelections } from './resource-selections.js';
+import { initializeSelections } from './resource-selections.js';
 import { retainedAgentIds } from './retained-agents.js';
 
 /** What must hold for an agent before its files are touched. */

@@ -1,5 +1,7 @@
+import { join } from 'node:path';
 import type { AgentRecordSchema } from '../contracts/agent.js';
 import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
+import { AgentStoreError } from '../kernel/errors.js';
 import { entryAt, managedPath } from '../kernel/managed-path.js';
 import { textFile } from '../kernel/text-file.js';
 import { builtinResources } from './built-in-texts.js';
@@ -14,16 +16,20 @@ Explicit user decisions for this workspace. No automatic observations.
 export async function writeAssistantFiles(agents: readonly AgentRecordSchema[]): Promise<void> {
   const assistant = agents.find(({ id }) => id === 'dar-idovad');
   if (!assistant) return;
-  for (const [name, text] of builtinResources(assistant.id) ?? []) {
-    const path = await managedPath(assistant.directory, name, true);
-    if ((await textFile(path)) !== text) await replace(path, text);
-  }
-  const decisions = await managedPath(assistant.directory, DECISIONS_FILE, true);
-  if (!(await entryAt(decisions))) await replace(decisions, DECISIONS);
+  const { id, directory } = assistant;
+  for (const [name, text] of builtinResources(id) ?? []) await keepFile(directory, name, text);
+  await keepFile(directory, DECISIONS_FILE, DECISIONS, { once: true });
 }
 
-/** A start that was killed while it wrote has left a staged file, and the text is still missing. */
-async function replace(path: string, text: string): Promise<void> {
-  await sweepStaged(path);
-  await atomicFile(path, text);
+/** `once` leaves whatever stands there. */
+async function keepFile(directory: string, name: string, text: string, { once = false } = {}): Promise<void> {
+  try {
+    const path = await managedPath(directory, name, true);
+    if (once ? await entryAt(path) : (await textFile(path)) === text) return;
+    await sweepStaged(path); // a start that was killed here has left a staged file, and the text is still missing
+    await atomicFile(path, text);
+  } catch (cause) {
+    const refusal = new AgentStoreError('AGENT_STORAGE_FAILED', `Cannot write ${join(directory, name)}.`);
+    throw Object.assign(refusal, { cause }); // it stops the start, so its owner must be able to mend it
+  }
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, rmdir, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -63,6 +63,29 @@ test("the assistant's texts come back at every start, the user's decisions stay"
   for (const [name, text] of builtinResources('dar-idovad') ?? [])
     expect(await readFile(file(name), 'utf8')).toBe(text);
   expect(await readFile(file('work/DECISIONS.md'), 'utf8')).toBe('Mine.');
+});
+
+/** Version control keeps no empty folders. */
+async function removeEmptyFolders(folder: string): Promise<void> {
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (entry.isDirectory()) await removeEmptyFolders(join(folder, entry.name));
+  }
+  if ((await readdir(folder)).length === 0) await rmdir(folder);
+}
+
+test('a workspace that comes back without its empty folders works', async () => {
+  await open().bootstrap();
+  const agent = await open().create({ name: 'Report', instructions: 'Be brief.' }, 'report');
+  await removeEmptyFolders(root);
+  expect(await readdir(path('agents'))).toHaveLength(2);
+  expect(await readdir(agent.directory)).toEqual(['AGENTS.md']);
+  const store = open();
+  await store.bootstrap();
+  for (const { id } of await store.list()) expect(await store.get(id)).toMatchObject({ id });
+
+  await rm(path('agents'), { recursive: true });
+  await expect(open().bootstrap()).rejects.toMatchObject({ code: 'AGENT_STORAGE_FAILED' });
+  expect(await readdir(root)).toEqual(['.ruravo']);
 });
 
 test('an upgrade brings back what is fixed and keeps what the user chose', async () => {

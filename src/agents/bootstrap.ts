@@ -1,10 +1,11 @@
+import { dirname } from 'node:path';
 import type { AgentRecordSchema } from '../contracts/agent.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
-import { requireAgentFolder } from './agent-folder.js';
+import { renewAgentFolder } from './agent-folder.js';
 import { writeAssistantFiles } from './assistant-files.js';
-import { publishAgents, reconcileCreations } from './creation.js';
 import { reconcileDeletions } from './deletion.js';
+import { publishAgents, reconcileCreations } from './publication.js';
 import { type Registry, revisedAgent, withAgents } from './registry.js';
 import type { RegistryAccess } from './registry-file.js';
 import { defaultCodemode, definitionChanges, newSystemAgent, systemDefinitions } from './system-agents.js';
@@ -20,12 +21,13 @@ export async function bootstrapWorkspace(registry: RegistryAccess): Promise<Agen
 }
 
 async function addMissingAgents(registry: RegistryAccess): Promise<void> {
-  const saved = new Set((await registry.read()).agents.map(({ id }) => id));
+  const saved = (await registry.read()).agents;
   const missing = [];
   for (const definition of systemDefinitions) {
     const agent = newSystemAgent(registry.root, definition);
-    if (saved.has(agent.id)) await requireAgentFolder(agent.directory);
-    else if (await entryAt(agent.directory)) throw registryLost(agent.directory);
+    const { id, directory } = agent;
+    if (saved.some((candidate) => candidate.id === id)) await renewAgentFolder(directory);
+    else if (await entryAt(directory)) throw registryLost(saved.length === 0 ? dirname(directory) : directory);
     else missing.push({ agent });
   }
   if (missing.length > 0) await publishAgents(registry, missing);

@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { guideTopics } from '../contracts/guides.js';
+import { programFile } from '../kernel/program-file.js';
 
-const folder = new URL('./built-in/', import.meta.url); // the build copies it beside the programs
+const folder = programFile('built-in/', import.meta.url);
 
 /** Line ends are part of a text, whatever version control made of them in the file. */
 const textOf = (path: string, lineEnd: string) =>

@@ -1,6 +1,5 @@
 import type { AgentRecordSchema } from '../contracts/agent.js';
 import type { ConnectionBindingsSchema } from '../contracts/connection-bindings.js';
-import type { AvailableConnection } from './resource-selections.js';
 
 /** An account of the user at an outside service. */
 export interface Account {
@@ -51,7 +50,14 @@ export const noConnections: Connections = {
   },
 };
 
-/** The accounts that can do something, with all that they can do. */
+/** An account and everything that its connector can do. */
+export interface AvailableConnection {
+  readonly connectionId: string;
+  readonly connectorId: string;
+  readonly capabilities: readonly string[];
+}
+
+/** The accounts that can do something. */
 export const availableConnections = (connections: Connections): AvailableConnection[] =>
   connections.list().flatMap(({ id, connectorId }) => {
     const connector = connections.connectors().find((candidate) => candidate.id === connectorId);

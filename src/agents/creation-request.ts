@@ -3,7 +3,7 @@ import { AgentCreateSchema } from '../contracts/agent-changes.js';
 import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connection-bindings.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { sha256 } from '../kernel/json.js';
-import type { NewAgent } from './creation.js';
+import type { NewAgent } from './publication.js';
 
 /** Where a new agent comes from, when the user has not simply described it. */
 export interface CreationOrigin {

@@ -1,17 +1,11 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { AgentStore } from './agent-store.js';
+import { beforeEach, expect, test } from 'vitest';
+import type { AgentStore } from './agent-store.js';
+import { openTestWorkspace } from './test-workspace.js';
 
-let root: string;
 let store: AgentStore;
 beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), 'groups-'));
-  store = new AgentStore(() => root);
-  await store.bootstrap();
+  ({ agents: store } = await openTestWorkspace());
 });
-afterEach(() => rm(root, { recursive: true }));
 
 type Change = Parameters<AgentStore['saveGroup']>[0]['change'];
 const save = async (change: Change) => store.saveGroup({ expectedRevision: (await store.groups()).revision, change });

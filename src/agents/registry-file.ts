@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { AgentStoreError } from '../kernel/errors.js';
 import { JsonStore, StoredFileError } from '../kernel/json-store.js';
 import { entryAt } from '../kernel/managed-path.js';
+import { cutText } from '../kernel/text.js';
 import { emptyRegistry, type Registry, registrySchema } from './registry.js';
 
 /** The texts of improved agents are kept in it, so it can grow large. */
@@ -63,5 +64,6 @@ function explain(error: unknown): never {
   const { cause } = error;
   const reason = cause instanceof z.ZodError ? z.prettifyError(cause) : cause instanceof Error ? cause.message : '';
   const refusal = new AgentStoreError('AGENT_STORAGE_FAILED', detail);
-  throw Object.assign(refusal, { cause: new Error(`${error.message} ${reason}`) }); // whoever repairs it needs to know where
+  const place = cutText(`${error.message} ${reason}`, { units: 1_000 }); // one mistake can be in a thousand agents
+  throw Object.assign(refusal, { cause: new Error(place) }); // whoever repairs it needs to know where
 }

@@ -1,11 +1,12 @@
+import { basename, join } from 'node:path';
 import { z } from 'zod';
 import { AgentIdSchema, AgentRecordSchema, SYSTEM_AGENT_IDS } from '../contracts/agent.js';
 import { UuidSchema } from '../contracts/identifiers.js';
 import { AgentGroupsSchema } from '../contracts/organization.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { textMap } from '../kernel/records.js';
-import { isAgentFolder } from './agent-folder.js';
-import { isAsShipped, SYSTEM_AGENT_DEFINITION_VERSION } from './system-agents.js';
+import { systemAgentFolder } from './agent-folder.js';
+import { faultsOfSystemAgent, SYSTEM_AGENT_DEFINITION_VERSION } from './system-agents.js';
 
 const ReceiptSchema = z.strictObject({ digest: z.string(), agentId: z.string() });
 
@@ -46,6 +47,7 @@ const withoutRetired = (agents: unknown): unknown =>
 
 const systemIds: ReadonlySet<string> = new Set(SYSTEM_AGENT_IDS);
 
+/** Whoever has edited the file by hand repairs it by what stands here. */
 function* faultsOf(root: string, { agents, creating }: Pick<Registry, 'agents' | 'creating'>): Generator<string> {
   const records = [...agents, ...creating.map(({ agent }) => agent)];
   if (hasRepeats(creating.map(({ token }) => token))) yield 'Two unfinished Agents have the same token.';
@@ -54,11 +56,12 @@ function* faultsOf(root: string, { agents, creating }: Pick<Registry, 'agents' |
   for (const agent of records) {
     const { id, ownership, definitionVersion, directory } = agent;
     const isSystem = systemIds.has(id);
-    if (!isAgentFolder(root, directory)) yield `${id}: the directory is not a folder in "agents" of this workspace.`;
-    if ((ownership === 'system') !== isSystem) yield `${id}: wrong ownership.`;
-    if (!isSystem && definitionVersion !== null) yield `${id}: only system Agents have a definition version.`;
+    const folder = isSystem ? systemAgentFolder(root, id) : join(root, 'agents', basename(directory));
+    if (directory !== folder) yield `${id}: directory must be ${JSON.stringify(folder)}.`;
+    if ((ownership === 'system') !== isSystem) yield `${id}: ownership must be "${isSystem ? 'system' : 'user'}".`;
+    if (!isSystem && definitionVersion !== null) yield `${id}: definitionVersion must be null.`;
     if ((definitionVersion ?? 0) > SYSTEM_AGENT_DEFINITION_VERSION) yield `${id}: saved by a newer application.`;
-    if (isSystem && !isAsShipped(root, agent)) yield `${id}: a fixed field of this system Agent was changed.`;
+    for (const fault of faultsOfSystemAgent(agent)) yield `${id}: ${fault}.`;
   }
 }
 

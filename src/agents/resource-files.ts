@@ -27,13 +27,23 @@ export async function listResourceFiles(directory: string): Promise<ResourceFile
   return files;
 }
 
-/** Their texts, checked: an agent does not run with half of what its owner has written. */
+/** The text of one of them, or null when an editor has just taken it away. */
+export const resourceText = ({ path, file }: ResourceFile): Promise<string | null> =>
+  textFile(file).catch(naming(path));
+
+/** One of many files is at fault: its owner has to know which. */
+const naming = (path: string) => (error: unknown) => {
+  throw error instanceof AgentStoreError ? new AgentStoreError(error.code, error.detail, [path]) : error;
+};
+
+/** The texts of all these files, checked: an agent does not run with half of what its owner has written. */
 export async function readResourceFiles(directory: string): Promise<Map<string, string>> {
   const texts = new Map<string, string>();
   let bytes = 0;
-  for await (const { path, file } of resourceFiles(directory)) {
-    const text = await textFile(file);
-    if (text === null) continue; // an editor has just taken it away
+  for await (const file of resourceFiles(directory)) {
+    const { path } = file;
+    const text = await resourceText(file);
+    if (text === null) continue;
     bytes += Buffer.byteLength(text);
     if (bytes > MAX_BYTES || texts.size === MAX_FILES) {
       throw invalid('Agent resources exceed the 4 MiB/256 file snapshot limit.');
@@ -59,7 +69,7 @@ async function* resourceFiles(directory: string): AsyncGenerator<ResourceFile> {
 }
 
 async function* filesAt(directory: string, path: string): AsyncGenerator<ResourceFile> {
-  const file = await managedPath(directory, path);
+  const file = await managedPath(directory, path).catch(naming(path));
   const entry = await entryAt(file);
   if (!entry) return;
   if (!entry.isDirectory()) return yield { path, file };

@@ -4,16 +4,10 @@ import type { ConnectionBindingsSchema } from '../contracts/connection-bindings.
 import { atomicFile } from '../kernel/atomic-file.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { mapsAsObjects } from '../kernel/records.js';
+import type { AvailableConnection } from './connections.js';
 import { type Registry, revisedAgent, withAgents } from './registry.js';
 import type { RegistryAccess } from './registry-file.js';
 import { defaultSelection } from './system-agents.js';
-
-/** An account and everything that its connector can do. */
-export interface AvailableConnection {
-  readonly connectionId: string;
-  readonly connectorId: string;
-  readonly capabilities: readonly string[];
-}
 
 /**
  * Gives every agent that has none a selection of what it could use so far. Once for each workspace, accounts whose

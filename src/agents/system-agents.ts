@@ -74,48 +74,57 @@ export const systemDefinitions: readonly Definition[] = [
 ];
 
 /** What a registry may still say of these agents, up to that version. The next start replaces it. */
-const earlierTexts: readonly ({ id: string; until: number } & Partial<
-  Pick<Definition, 'name' | 'purpose' | 'defaultTask'>
->)[] = [
+const earlierTexts: readonly {
+  readonly id: Definition['id'];
+  readonly until: number;
+  readonly texts: Partial<Pick<Definition, 'name' | 'purpose' | 'defaultTask'>>;
+}[] = [
   {
     id: 'daily-manager',
     until: 13,
-    name: '每日總管',
-    purpose:
-      'Review script-collected network history, retain important timestamped evidence and publish daily findings.',
-    defaultTask:
-      'Review available saved device snapshots and syslog evidence. Preserve chronology and unknown states; publish a daily report with script coverage and explicit evidence gaps.',
+    texts: {
+      name: '每日總管',
+      purpose:
+        'Review script-collected network history, retain important timestamped evidence and publish daily findings.',
+      defaultTask:
+        'Review available saved device snapshots and syslog evidence. Preserve chronology and unknown states; publish a daily report with script coverage and explicit evidence gaps.',
+    },
   },
   {
     id: 'daily-manager',
     until: 14,
-    defaultTask:
-      'Collect a current device snapshot and the previous 24 hours of syslog, then inspect the evidence and publish a daily network report. Reuse precollected evidence when supplied. Preserve chronology, source coverage and explicit evidence gaps.',
+    texts: {
+      defaultTask:
+        'Collect a current device snapshot and the previous 24 hours of syslog, then inspect the evidence and publish a daily network report. Reuse precollected evidence when supplied. Preserve chronology, source coverage and explicit evidence gaps.',
+    },
   },
   {
     id: 'dar-idovad',
     until: 34,
-    purpose: 'Help users inspect and manage vopras through its application operations.',
+    texts: { purpose: 'Help users inspect and manage vopras through its application operations.' },
   },
 ];
 
-/** Whether nobody has touched what is fixed in a saved system agent. */
-export function isAsShipped(root: string, agent: AgentRecordSchema): boolean {
+/** How to put right what somebody has changed in a saved system agent although it is fixed. */
+export function faultsOfSystemAgent(agent: AgentRecordSchema): string[] {
   const definition = systemDefinitions.find(({ id }) => id === agent.id);
-  if (!definition) return false;
+  if (!definition) return [];
+  const { name, purpose, defaultTask, bundledSkills } = definition;
   const version = agent.definitionVersion ?? 0;
+  const isCurrent = version >= SYSTEM_AGENT_DEFINITION_VERSION;
+  const fixed = { name, purpose, defaultTask, outputRules: '', ...(isCurrent && { bundledSkills }) };
   const earlier = earlierTexts.filter(({ id, until }) => id === agent.id && version <= until);
-  return (
-    [definition, ...earlier.map((texts) => ({ ...definition, ...texts }))].some(
-      ({ name, purpose, defaultTask }) =>
-        agent.name === name && agent.purpose === purpose && agent.defaultTask === defaultTask,
-    ) &&
-    (version < SYSTEM_AGENT_DEFINITION_VERSION ||
-      JSON.stringify(agent.bundledSkills) === JSON.stringify(definition.bundledSkills)) &&
-    agent.outputRules === '' &&
-    agent.directory === systemAgentFolder(root, agent.id)
-  );
+  const [nearest = []] = [fixed, ...earlier.map(({ texts }) => ({ ...fixed, ...texts }))]
+    .map((expected) => differences(agent, expected))
+    .sort((left, right) => left.length - right.length);
+  return nearest;
 }
+
+const differences = (agent: AgentRecordSchema, expected: Partial<AgentRecordSchema>): string[] =>
+  Object.entries(expected).flatMap(([field, value]) => {
+    const text = JSON.stringify(value);
+    return JSON.stringify(agent[field as keyof AgentRecordSchema]) === text ? [] : [`${field} must be ${text}`];
+  });
 
 export function newSystemAgent(root: string, definition: Definition): AgentRecordSchema {
   const now = new Date().toISOString();

@@ -71,7 +71,7 @@ export const agents = {
     constraints: [
       "Take expected inputs and connectors from the user's task, not from the saved configuration, which may be wrong. Keep required input paths during a repair instead of clearing them to pass.",
       'The check is read-only and never starts work. configurationPassed covers structure and known prerequisites, not completeness; ready and canActivate are snapshots of prerequisites, not results of a trial.',
-      "connectionWarnings report unfinished sign-in or access for the expected connectors. They neither fail configurationPassed nor block runs: inspect the task's capabilities and guide the user through sign-in and approval with connections.connect.",
+      "The checks of expectedConnectors look at what the saved Agent has enabled; connectionWarnings report unfinished sign-in or access. These warnings neither fail configurationPassed nor block runs: inspect the task's capabilities and guide the user through sign-in and approval with connections.connect.",
       'trial is always "not-verified". Run one only with authorization, inspect tool failures and the real output with its attribution, and report which checks of the task passed, failed or stay unverified.',
       'AGENTS.md must be readable and may be empty when no shared method is needed. Do not copy defaultTask or outputRules into the instructions to fill them.',
       'revision names the saved configuration that was checked; verify again after a change.',

@@ -3,7 +3,7 @@ import type { AgentConfigurations } from '../agents/agent-configurations.js';
 import type { AgentIcons } from '../agents/agent-icons.js';
 import { agentPage, agentTextPage } from '../agents/agent-pages.js';
 import type { AgentStore } from '../agents/agent-store.js';
-import { type VerificationServices, verifyAgent } from '../agents/verification.js';
+import { type VerificationServices, verifyAgent } from '../agents/readiness/verification.js';
 import { SYSTEM_AGENT_IDS } from '../contracts/agent.js';
 import type { AgentCreateSchema } from '../contracts/agent-changes.js';
 import { agentSummary } from '../contracts/agent-list.js';

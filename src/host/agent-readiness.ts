@@ -1,11 +1,11 @@
 import type { AgentResources } from '../agents/agent-resources.js';
 import type { AgentStore } from '../agents/agent-store.js';
-import { agentConnectionWarnings } from '../agents/connection-warnings.js';
 import type { Connections } from '../agents/connections.js';
 import type { PiPlugins, SkillLibrary } from '../agents/global-resources.js';
-import { agentResourceIssues } from '../agents/resource-issues.js';
-import { inputWarnings } from '../agents/selected-inputs.js';
-import { resourceSelectionWarnings } from '../agents/selection-warnings.js';
+import { agentConnectionWarnings } from '../agents/readiness/connection-warnings.js';
+import { agentResourceIssues } from '../agents/readiness/resource-issues.js';
+import { inputWarnings } from '../agents/readiness/selected-inputs.js';
+import { resourceSelectionWarnings } from '../agents/readiness/selection-warnings.js';
 import { selectedConnectorIds } from '../contracts/account-selection.js';
 import type { AgentRecordSchema } from '../contracts/agent.js';
 import type { AgentStateSchema } from '../contracts/agent-state.js';

@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 import type { AgentStore } from '../agents/agent-store.js';
 import type { ExecutionEvent } from '../contracts/execution-event.js';
 import { piPaths } from '../contracts/paths.js';
+import { programFile } from '../kernel/program-file.js';
 import { AgentRuntime } from '../runtime/agent-runtime.js';
 import { ExecutionRecords } from '../runtime/execution-records.js';
 import type { CredentialEnvironment } from '../runtime/provider-credentials.js';
@@ -23,7 +24,7 @@ export interface RuntimeParts {
 export async function openRuntime(directory: string, { store, agents, credentials, publish }: RuntimeParts) {
   const { agentDir, workspace } = piPaths(directory);
   for (const folder of [agentDir, workspace]) await mkdir(folder, { recursive: true, mode: 0o700 });
-  const entry = fileURLToPath(new URL('./worker.js', import.meta.url)); // they are built into one folder
+  const entry = fileURLToPath(programFile('worker.js', import.meta.url));
   const fixedLimit = Number(process.env.RURAVO_EXECUTION_TIMEOUT_MS) || undefined;
   const savedLimit = () => {
     const { executionTimeoutSeconds: seconds } = store.get();

@@ -4,10 +4,12 @@ import type { Disposal } from '../kernel/disposal.js';
 const PART_MS = 3_000;
 const QUIT_MS = 10_000;
 
+export const closeParts = (parts: Disposal) => parts.close(PART_MS);
+
 /** Closes everything and ends the process, with or without the parts that hang. */
 export async function quit(parts: Disposal, exitCode = 0): Promise<never> {
   setTimeout(() => process.exit(1), QUIT_MS);
-  const left = await parts.close(PART_MS);
+  const left = await closeParts(parts);
   for (const part of left) console.error(part.cause ? part : part.message);
   process.exit(exitCode || Number(left.length > 0));
 }

@@ -79,8 +79,7 @@ export const startErrors = {
     title: 'Cannot load application lock',
     text: 'Restore desktop-lock.json from backup before reopening. Saved data has not been changed.',
   },
-  agents: {
-    title: 'Cannot open the Agents of the workspace',
-    text: 'Repair what is named here before reopening.',
-  },
-};
+  // These say what the cause says.
+  agents: { title: 'Cannot open the Agents of the workspace' },
+  other: { title: `Cannot start ${defaultBrand}` },
+} satisfies Record<string, { title: string; text?: string }>;

@@ -13,11 +13,13 @@ test('closes the last opened first, and names what hung or failed', async () => 
     await wait(1);
     close(name);
   });
+  parts.ownFront('door', 'door', close);
+  parts.ownFront('windows', 'windows', close);
   parts.own('endpoint', 'endpoint', () => {
     throw new Error('not listening');
   });
   const [left, again] = await Promise.all([parts.close(20), parts.close(20)]);
-  expect(log).toEqual(['agents', 'late', 'settings']);
+  expect(log).toEqual(['door', 'windows', 'agents', 'late', 'settings']);
   expect(left.map(({ code, parameters }) => [code, ...parameters])).toEqual([
     ['failed', 'endpoint'],
     ['hung', 'mail'],

@@ -20,7 +20,7 @@ export class Disposal {
     return part;
   }
 
-  /** The same for what the user sees. It closes before everything else, whenever it was opened. */
+  /** The same for doors and for what the user sees: they close before everything else, the first opened first. */
   ownFront<Part>(name: string, part: Part, close: (part: Part) => unknown): Part {
     this.#front.push({ name, close: () => close(part) });
     return part;
@@ -37,7 +37,7 @@ export class Disposal {
 
   async #closeAll(limitMs: number): Promise<PartNotClosed[]> {
     const left: PartNotClosed[] = [];
-    const next = () => this.#front.pop() ?? this.#parts.pop();
+    const next = () => this.#front.shift() ?? this.#parts.pop();
     for (let part = next(); part; part = next()) {
       const failure = await closeWithin(part, limitMs);
       if (failure) left.push(failure);

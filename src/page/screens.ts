@@ -1,24 +1,14 @@
-import { lazy } from 'react';
-import type { ChatStore } from './shared/chat-store.js';
-import type { Screens } from './shell/screens.js';
-
-/** Until there are conversations, nobody is at work and nothing can be sent. */
-const noChats: ChatStore = {
-  contextEpoch: 0,
-  onHandoff: undefined,
-  get: () => ({ status: 'idle', draft: '' }),
-  setDraft: () => {},
-  prefillSuggestion: () => {},
-  setConnectionIds: () => {},
-  send: async () => {},
-  newSession: async () => false,
-  reconcileSession: () => {},
-  externalSession: () => {},
-};
+import { type ComponentType, lazy } from 'react';
+import { createChats } from './chat/create-chats.js';
+import type { AgentChatProps, Screens } from './shell/screens.js';
 
 /** Every screen of the window, each loaded when it is first opened. */
 export const screens: Screens = {
-  createChats: () => noChats,
+  createChats,
+  AgentChat: lazy(async () => {
+    const { AgentChat } = await import('./chat/agent-chat.js');
+    return { default: AgentChat as ComponentType<AgentChatProps> }; // its store is what `createChats` makes
+  }),
   Configuration: lazy(async () => ({
     default: (await import('./shell/configuration/configuration.js')).Configuration,
   })),

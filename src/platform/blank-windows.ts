@@ -40,7 +40,7 @@ export class BlankWindows {
   /** By session. */
   readonly #open = new Map<string, BlankWindow & { close: () => void }>();
   #browser: Browser | undefined;
-  #awaited: ((window: BlankWindow) => void) | undefined;
+  #awaited: { resolve: (window: BlankWindow) => void; reject: (error: Error) => void } | undefined;
 
   constructor(private readonly options: BlankWindowsOptions) {
     this.places = new WindowPlaces(options.profile);
@@ -51,8 +51,7 @@ export class BlankWindows {
       const [opener] = this.#open.values();
       if (opener) {
         try {
-          const open = () => Promise.race([openFrom(opener, size, this.places.get(name)), opener.closed.then(gone)]);
-          return await this.#arrival(open);
+          return await this.#arrival(() => openFrom(opener, size, this.places.get(name)));
         } catch (error) {
           if (this.#open.size > 0) throw error; // else the opener has closed meanwhile
         }
@@ -72,7 +71,7 @@ export class BlankWindows {
     let timer: NodeJS.Timeout | undefined;
     try {
       return await new Promise((resolve, reject) => {
-        this.#awaited = resolve;
+        this.#awaited = { resolve, reject };
         timer = setTimeout(reject, ARRIVAL_MS, new BrowserGone());
         open().catch(reject);
       });
@@ -92,6 +91,7 @@ export class BlankWindows {
     this.#browser = browser;
     void browser.ended.then(() => {
       this.#browser = undefined;
+      this.#awaited?.reject(new BrowserGone());
       for (const sessionId of [...this.#open.keys()]) this.#onDetached(sessionId);
     });
     browser.connection.root.listen({
@@ -118,7 +118,7 @@ export class BlankWindows {
     });
     const window = { session, targetId, closed };
     this.#open.set(sessionId, { ...window, close });
-    this.#awaited(window);
+    this.#awaited.resolve(window);
     this.#awaited = undefined;
   }
 
@@ -150,10 +150,6 @@ export class BlankWindows {
     setTimeout(dismiss, STRAY_MS, '').unref();
   }
 }
-
-const gone = (): never => {
-  throw new BrowserGone();
-};
 
 async function openFrom({ session, targetId }: BlankWindow, size: Size, place: Place | undefined): Promise<void> {
   const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId: targetId });

@@ -1,7 +1,10 @@
-import { EventEmitter } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import type { AppWindow, PageHost, Place, WindowEvents, WindowOptions } from './desktop.js';
 import type { Page, PageListener } from './page.js';
 import type { WindowState } from './page-message.js';
+
+/** How long a window may take to tell that it has been shown or hidden. */
+const CHANGE_MS = 1_000;
 
 /** A window of the browser. What is asked of it before it has opened waits until then. */
 export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWindow {
@@ -48,12 +51,14 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     return this.#state.place;
   }
 
-  show(): Promise<void> {
-    return this.#ask((page) => page.focus());
+  async show(): Promise<void> {
+    await this.#ask((page) => page.focus());
+    if (!this.visible) await this.#hear('shown');
   }
 
-  hide(): Promise<void> {
-    return this.#ask((page) => page.setBounds({ windowState: 'minimized' }));
+  async hide(): Promise<void> {
+    await this.#ask((page) => page.setBounds({ windowState: 'minimized' }));
+    if (this.visible) await this.#hear('hidden');
   }
 
   move(place: Partial<Place>): Promise<void> {
@@ -78,6 +83,13 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     } catch (error) {
       if (!this.#closed) throw error;
     }
+  }
+
+  /** Waits for the event; in vain when the window closes, or when somebody has changed it back at once. */
+  async #hear(event: 'shown' | 'hidden'): Promise<void> {
+    if (this.#closed) return;
+    const limit = { signal: AbortSignal.timeout(CHANGE_MS) };
+    await Promise.race([once(this, event, limit), once(this, 'closed', limit)]).catch(() => {});
   }
 
   #follow(state: WindowState): void {

@@ -1,9 +1,8 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppWindow } from './desktop.js';
+import { freePort } from './test-kit/free-port.js';
 import { Lab } from './test-kit/lab.js';
 
 // `ruravo` is the bridge, as the page of the lab has it.
@@ -154,6 +153,35 @@ test('images from outside go by the rule of the host, and nothing else is loaded
   });
 });
 
+test('the page gets its own files and nothing beside them, and shows images that it made itself', async () => {
+  const look = async () => {
+    const paths = ['/lab.js', '/missing.js', '/a//b', '/%E0%A4', '/..%2f..%2fetc%2fpasswd', '/profile'];
+    const statuses = await Promise.all(paths.map(async (path) => (await fetch(path)).status));
+    const picture = new Blob(['<svg xmlns="http://www.w3.org/2000/svg"/>'], { type: 'image/svg+xml' });
+    const image = new Image();
+    image.src = URL.createObjectURL(picture);
+    await image.decode();
+    return statuses;
+  };
+  expect(await lab.run(main, look)).toEqual([200, 404, 404, 404, 404, 404]);
+});
+
+test('what is concealed stays hidden over a reload, until it is shown again', async () => {
+  const look = () => {
+    const heading = document.querySelector('h1') as HTMLElement;
+    heading.style.visibility = 'visible';
+    return getComputedStyle(heading).visibility;
+  };
+  await main.conceal(true);
+  expect(await lab.run(main, look)).toBe('hidden');
+  await lab.leave(main);
+  expect(await lab.run(main, look)).toBe('hidden');
+  await main.conceal(false);
+  expect(await lab.run(main, look)).toBe('visible');
+  await lab.leave(main);
+  expect(await lab.run(main, look)).toBe('visible');
+});
+
 test('a click in a frame without scripts asks the host too, and the debugging port serves whoever drives the page', async () => {
   const driver = await chromium.connectOverCDP(`http://127.0.0.1:${debugPort}`);
   const [page] = driver.contexts()[0]?.pages() ?? [];
@@ -171,11 +199,3 @@ test('a click in a frame without scripts asks the host too, and the debugging po
   expect(page.context().pages()).toHaveLength(1);
   await driver.close();
 });
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await new Promise((resolve) => server.once('listening', resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return port;
-}

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { readlink, rm } from 'node:fs/promises';
+import { lstat, readlink, rm } from 'node:fs/promises';
+import { uptime } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -43,13 +44,14 @@ export class Browser {
   /** Resolves when the process has ended, with what it wrote last to standard error. */
   readonly ended: Promise<string>;
   #running = true;
+  #closing: Promise<void> | undefined;
 
   private constructor(private readonly child: ChildProcess) {
     const [, , stderr, input, output] = child.stdio as [null, null, Readable, Writable, Readable];
     this.connection = new BrowserConnection(input, output);
     let lastWords = '';
     stderr.on('data', (chunk) => {
-      lastWords = `${lastWords}${chunk}`.slice(-2_000);
+      lastWords = `${lastWords}${chunk}`.slice(-500);
     });
     this.ended = new Promise((resolve) => {
       child.on('error', (error) => resolve(error.message));
@@ -81,7 +83,12 @@ export class Browser {
   }
 
   /** Lets the browser save its state; one that does not end by then is killed. */
-  async close(): Promise<void> {
+  close(): Promise<void> {
+    this.#closing ??= this.#close();
+    return this.#closing;
+  }
+
+  async #close(): Promise<void> {
     this.connection.root.post('Browser.close');
     const killer = setTimeout(() => this.#kill(), CLOSE_MS);
     await this.ended;
@@ -96,14 +103,15 @@ export class Browser {
 }
 
 /**
- * After a host was killed its browser needs a second or two to end. A new one would hand its window over to it. The
- * lock of a browser that crashed is removed, since one written under another host name would stop the start with a question.
+ * After a host was killed its browser needs a second or two to end, and a new one would hand its window over to it. The
+ * lock of a browser that crashed is removed: written under another name of the computer, it would stop the start.
  */
 async function leftoverGone(profile: string): Promise<void> {
   const lock = join(profile, 'SingletonLock');
-  const owner = await readlink(lock).catch(() => undefined); // no lock, or a system on which it is none
-  if (owner === undefined) return;
-  const pid = Number(owner.slice(owner.lastIndexOf('-') + 1));
+  const owner = await readlink(lock).catch(() => ''); // no lock, or a system where it is of another kind
+  const writtenAt = (await lstat(lock).catch(() => undefined))?.mtimeMs ?? 0;
+  const startOfSystem = Date.now() - uptime() * 1_000; // before it, the number was that of another process
+  const pid = writtenAt > startOfSystem ? Number(owner.slice(owner.lastIndexOf('-') + 1)) : Number.NaN;
   for (const limit = Date.now() + LEFTOVER_MS; isRunning(pid) && Date.now() < limit; ) await wait(50);
   await rm(lock, { force: true });
 }
@@ -112,6 +120,6 @@ function isRunning(pid: number): boolean {
   try {
     return process.kill(pid, 0);
   } catch {
-    return false; // ended, or a process of another user that has the number by now
+    return false; // none, or a process of another user that has the number by now
   }
 }

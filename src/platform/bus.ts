@@ -1,6 +1,5 @@
 import type { EventEmitter } from 'node:events';
 import { createConnection, type Socket } from 'node:net';
-import dbus from '@homebridge/dbus-native';
 import { CodedError } from '../kernel/errors.js';
 
 /** A value with its type, as D-Bus writes it. */
@@ -53,7 +52,9 @@ interface Message {
 interface Wire extends EventEmitter {
   message(message: Message): void;
 }
-const { createConnection: openWire } = dbus as unknown as { createConnection(options: { stream: Socket }): Wire };
+interface Library {
+  default: { createConnection(options: { stream: Socket }): Wire };
+}
 
 const ANSWER_MS = 10_000;
 const NO_REPLY = 1;
@@ -95,9 +96,10 @@ export class Bus {
   static async open(address: string | undefined): Promise<Bus | undefined> {
     const [, kind, name] = /^unix:(?:[^;]*,)?(path|abstract)=([^,;]+)/.exec(address ?? '') ?? [];
     if (!name) return undefined;
+    const { default: dbus } = (await import('@homebridge/dbus-native')) as unknown as Library;
     const path = decodeURIComponent(name);
     const socket = createConnection(kind === 'abstract' ? `\0${path}` : path);
-    const bus = new Bus(socket, openWire({ stream: socket }));
+    const bus = new Bus(socket, dbus.createConnection({ stream: socket }));
     try {
       await bus.call({ ...daemon, member: 'Hello' });
       return bus;

@@ -9,9 +9,10 @@ export interface Desktop {
   readonly mode: DesktopMode;
   readonly windows: Windows;
   readonly dialogs: Dialogs;
-  readonly notices: Notices | undefined;
-  readonly power: Power;
   readonly secrets: SecretStorage;
+  /** Tells from now on what happens to the computer. */
+  followPower(): Power;
+  openNotices(): Promise<Notices | undefined>;
   openTray(options: TrayOptions): Promise<Tray | undefined>;
   /** Opens a file with the application that the user has for it. */
   openFile(path: string): Promise<void>;

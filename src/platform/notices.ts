@@ -36,7 +36,10 @@ class BusNotices implements Notices {
 
   show(notice: Notice, listener: NoticeListener): () => void {
     const id = this.#submit(notice, listener);
-    id.catch(() => listener.onFailed());
+    id.catch(() => {
+      this.#markup = undefined; // the next notice may find the desktop ready
+      listener.onFailed();
+    });
     const takeBack = (value: number) =>
       this.bus.call({ ...server, member: 'CloseNotification', signature: 'u', body: [value] });
     return () => void id.then(takeBack).catch(() => {}); // never shown, or gone already

@@ -26,16 +26,16 @@ function open(env: Record<string, string | undefined>, say = (_: string) => {}) 
 test('without a display the windows are opened unseen, and one line says so', async () => {
   const said: string[] = [];
   const say = (line: string) => void said.push(line);
-  expect((await open({ RURAVO_DESKTOP: undefined }, say)).mode).toBe('headless');
+  expect(open({ RURAVO_DESKTOP: undefined }, say).mode).toBe('headless');
   expect(said).toEqual([expect.stringContaining('no display')]);
-  expect((await open({ RURAVO_DESKTOP: 'headless', DISPLAY: ':0' }, say)).mode).toBe('headless');
-  expect((await open({ RURAVO_DESKTOP: '', DISPLAY: ':0' }, say)).mode).toBe('window');
+  expect(open({ RURAVO_DESKTOP: 'headless', DISPLAY: ':0' }, say).mode).toBe('headless');
+  expect(open({ RURAVO_DESKTOP: '', DISPLAY: ':0' }, say).mode).toBe('window');
   expect(said).toHaveLength(1);
-  await expect(open({ RURAVO_DESKTOP: 'none' })).rejects.toThrow('it can be window, headless or off');
+  expect(() => open({ RURAVO_DESKTOP: 'none' })).toThrow('it can be window, headless or off');
 });
 
 test('a host without windows starts no browser', async () => {
-  const { mode, windows, close } = await open({ RURAVO_DESKTOP: 'off' });
+  const { mode, windows, close } = open({ RURAVO_DESKTOP: 'off' });
   expect(mode).toBe('off');
   const window = windows.open({ name: 'main', width: 800, height: 600 });
   await expect(window.opened).rejects.toThrow('RURAVO_DESKTOP is off');

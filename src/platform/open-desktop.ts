@@ -37,22 +37,35 @@ export interface DesktopOptions {
   say(line: string): void;
 }
 
+const hasDisplay = (): boolean =>
+  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
+const wantedMode = (): string => process.env.RURAVO_DESKTOP || 'window';
+
+/** An error that the user has to confirm, for when there is no desktop yet. Does nothing where none can be shown. */
+export const showError = (title: string, text: string): Promise<void> =>
+  new SystemDialogs(hasDisplay() && wantedMode() === 'window', () => {}).tell(title, text);
+
 /** The desktop of this computer, as far as it has one. */
-export async function openDesktop(options: DesktopOptions): Promise<Desktop> {
+export function openDesktop(options: DesktopOptions): Desktop {
   const { name, say } = options;
-  const display = process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+  const display = hasDisplay();
   const mode = chosenMode(display, say);
   const windows = openWindows(mode, options);
-  const power = new SystemPower();
-  void power.follow().catch(() => {}); // the bus has closed; there is nothing left to follow
   return {
     mode,
     windows,
-    power,
     dialogs: new SystemDialogs(display && mode === 'window', say),
-    notices: await openNotices(name),
     secrets: new KeychainSecrets(name),
-    locale: Intl.DateTimeFormat().resolvedOptions().locale,
+    get locale() {
+      return Intl.DateTimeFormat().resolvedOptions().locale; // takes its time, which a first window need not wait for
+    },
+    followPower: () => {
+      const power = new SystemPower();
+      void power.follow().catch(() => {}); // the bus has closed; there is nothing left to follow
+      return power;
+    },
+    openNotices: () => openNotices(name),
     openTray: (tray) => openTray(name.toLowerCase(), tray),
     openFile,
     openWebPage,
@@ -64,7 +77,7 @@ export async function openDesktop(options: DesktopOptions): Promise<Desktop> {
 }
 
 function chosenMode(display: boolean, say: DesktopOptions['say']): DesktopMode {
-  const chosen = process.env.RURAVO_DESKTOP || 'window';
+  const chosen = wantedMode();
   if (chosen !== 'window' && chosen !== 'headless' && chosen !== 'off') {
     throw new CodedError('desktop-mode', `RURAVO_DESKTOP is ${chosen}; it can be window, headless or off.`);
   }

@@ -39,14 +39,23 @@ export class PageFiles {
   constructor(private readonly folder: string) {}
 
   async answer(path: string): Promise<PageAnswer> {
-    const name = path === '/' ? 'index.html' : decodeURIComponent(path.slice(1));
-    const file = await readRegularFile(await managedPath(this.folder, name), MAX_BYTES);
-    if (!file) return { status: 404, headers: {}, body: Buffer.alloc(0) };
+    const bytes = await this.#read(path);
+    if (!bytes) return { status: 404, headers: {}, body: Buffer.alloc(0) };
     const headers = {
-      'Content-Type': types[extname(name)] ?? 'application/octet-stream',
+      'Content-Type': types[extname(path) || '.html'] ?? 'application/octet-stream',
       'Content-Security-Policy': policy,
+      'Referrer-Policy': 'no-referrer',
       'X-Content-Type-Options': 'nosniff',
     };
-    return { status: 200, headers, body: file.bytes };
+    return { status: 200, headers, body: bytes };
+  }
+
+  async #read(path: string): Promise<Buffer | undefined> {
+    try {
+      const name = decodeURIComponent(path.slice(1)) || 'index.html';
+      return (await readRegularFile(await managedPath(this.folder, name), MAX_BYTES))?.bytes;
+    } catch {
+      return undefined; // a name that no file of the page can have, or one that leads out of the folder
+    }
   }
 }

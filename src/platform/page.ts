@@ -37,12 +37,14 @@ export class Page {
   /** Loads the page into a blank window, with everything in place before its first line runs. */
   async load(hash: string, title: string | null): Promise<void> {
     const { session, targetId } = this.window;
+    const address = `${this.requests.page}${hash}`;
+    let left = false;
     session.listen({
       'Fetch.requestPaused': (event) => this.requests.answer(session, targetId, event),
       'Page.frameNavigated': ({ frame }) => {
         if (frame.id !== targetId) return;
         if (this.requests.isPage(frame.url)) this.listener.onLoading();
-        else session.post('Page.navigate', { url: this.requests.page }); // an empty page, or one made by a script
+        else if (left) session.post('Page.navigate', { url: address }); // an empty page, or one made by a script
       },
       'Runtime.executionContextsCleared': () => this.#contexts.clear(),
       'Runtime.executionContextCreated': ({ context: { id, uniqueId, auxData } }) =>
@@ -62,7 +64,8 @@ export class Page {
     ]);
     session.post('Runtime.runIfWaitingForDebugger');
     await ready; // else the browser may load the page before its process has heard of the scripts
-    await session.send('Page.navigate', { url: `${this.requests.page}${hash}` });
+    left = true; // the blank page, which is not to come back
+    await session.send('Page.navigate', { url: address });
   }
 
   /** Calls the listeners that the page has for this event of the bridge. */
@@ -74,9 +77,10 @@ export class Page {
   conceal(hidden: boolean): void {
     const { session } = this.window;
     const source = scriptText(conceal, hidden);
+    if (hidden === (this.#concealing !== undefined)) return;
     if (hidden) {
       const add = session.send('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true });
-      this.#concealing ??= add.then(({ identifier }) => identifier);
+      this.#concealing = add.then(({ identifier }) => identifier);
       this.#concealing.catch(() => {}); // the window has closed, which hides it too
       return;
     }
@@ -112,8 +116,8 @@ export class Page {
   /** A page is hidden for a moment too while its window is being restored or closed; only minimised counts. */
   async #follow(state: WindowState): Promise<void> {
     const change = ++this.#changes;
-    const hidden = !state.visible && (await this.#isMinimised());
-    if (change === this.#changes && hidden !== state.visible) this.listener.onState(state);
+    const holds = state.visible || (await this.#isMinimised());
+    if (holds && change === this.#changes) this.listener.onState(state);
   }
 
   #isMinimised(): Promise<boolean> {

@@ -24,10 +24,10 @@ export interface BrowserEvents {
 
 export type BrowserHandlers = { [Name in keyof BrowserEvents]?: (event: BrowserEvents[Name]) => void };
 
-/** The browser has gone, or the page to which a command was sent. */
+/** The browser has ended, or has closed the window to which a command was sent. */
 export class BrowserGone extends CodedError<'browser-gone'> {
   constructor() {
-    super('browser-gone', 'The browser has ended.');
+    super('browser-gone', 'The browser has closed the window.');
   }
 }
 
@@ -42,6 +42,7 @@ interface Message {
 
 interface Waiting {
   method: string;
+  sessionId: string | undefined;
   resolve: (result: unknown) => void;
   reject: (error: Error) => void;
 }
@@ -99,7 +100,7 @@ export class BrowserConnection {
     if (this.#closed) return Promise.reject(new BrowserGone());
     return new Promise((resolve, reject) => {
       const id = ++this.#lastId;
-      this.#waiting.set(id, { method, resolve, reject });
+      this.#waiting.set(id, { method, sessionId, resolve, reject });
       this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     });
   }
@@ -120,12 +121,23 @@ export class BrowserConnection {
     if (id === undefined) {
       const handlers = this.#handlers.get(sessionId) as Record<string, (event: unknown) => void> | undefined;
       handlers?.[method ?? '']?.(params);
+      if (method === 'Target.detachedFromTarget') this.#forget((params as { sessionId: string }).sessionId);
       return;
     }
     const waiting = this.#waiting.get(id);
     this.#waiting.delete(id);
     if (error) waiting?.reject(new CodedError('browser-refused', `${waiting.method}: ${error.message}`));
     else waiting?.resolve(result);
+  }
+
+  /** The browser does not answer what was asked of a window that is gone. */
+  #forget(session: string): void {
+    this.#handlers.delete(session);
+    for (const [id, { sessionId, reject }] of this.#waiting) {
+      if (sessionId !== session) continue;
+      this.#waiting.delete(id);
+      reject(new BrowserGone());
+    }
   }
 
   #close(): void {

@@ -1,6 +1,5 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
-import { AsyncEntry } from '@napi-rs/keyring';
 import { CodedError } from '../kernel/errors.js';
 import type { SecretStorage } from './desktop.js';
 
@@ -79,6 +78,7 @@ export class KeychainSecrets implements SecretStorage {
 }
 
 async function readKey(service: string, account: string): Promise<Buffer> {
+  const { AsyncEntry } = await import('@napi-rs/keyring');
   // On Linux the library would fall back to the kernel's keyring, which forgets everything at the next start.
   const entry = new AsyncEntry(service, account, { linux: { store: 'secret-service' } });
   const limit = () => AbortSignal.timeout(UNLOCK_MS);

@@ -76,3 +76,14 @@ test('decides once for each execution, and asks nobody while account data is in 
   await decisions.of('first', 'other');
   expect(chooser.choose).toHaveBeenCalledTimes(258);
 });
+
+test('a decision that failed is made again', async () => {
+  const candidates = vi.fn(async () => many(1)).mockRejectedValueOnce(new Error('disk full'));
+  const decisions = new RouteDecisions(kivo({ choice: 'agent-0', confidence: 1 }), {
+    request: () => 'Write.',
+    hasAccountData: async () => false,
+    candidates,
+  });
+  await expect(decisions.of('first', '')).rejects.toThrow('disk full');
+  expect(await decisions.of('first', '')).toEqual({ source: 'kivo', targetId: 'agent-0' });
+});

@@ -130,6 +130,26 @@ test('a worker that ends or cannot start fails the execution, and the next one g
   expect((await broken.runtime.run(request())).outcome.failure?.code).toBe('RUNTIME_UNAVAILABLE');
 });
 
+test('a few idle workers are kept, those used last, and one that has died is replaced', async () => {
+  const { runtime, workers, worker } = scriptedRuntime();
+  const target = (name: string) => request({ target: { id: name, name, kind: 'agent' } });
+  const run = async (name: string) => {
+    const ended = runtime.run(target(name));
+    await settle();
+    worker().say({ type: 'completed' });
+    await ended;
+  };
+  runtime.start(target('busy'));
+  await settle();
+  for (const name of 'abcdefghij') await run(name);
+  expect(workers.map(({ isKilled }) => isKilled)).toEqual([false, true, true, ...Array(8).fill(false)]);
+  worker().isDeaf = true;
+  runtime.start(target('j'));
+  await settle();
+  expect(workers).toHaveLength(12);
+  expect(worker().started).toHaveLength(1);
+});
+
 test('nonsense, other targets and replaced workers are not heard', async () => {
   const { runtime, workers, events } = scriptedRuntime();
   const { id } = runtime.start(request());

@@ -88,9 +88,10 @@ export class AgentRuntime {
     return outcomeOf(this.#begin(request));
   }
 
-  /** The same, to its end. */
+  /** The same, to its end. What an agent waits for is stopped together with that agent. */
   async run(request: ExecutionRequest): Promise<{ outcome: ExecutionOutcomeSchema; text: string }> {
     const execution = this.#begin(request);
+    void callerStopped().then(() => this.#endings.stop(execution, 'cancelled'));
     await execution.done;
     return { outcome: outcomeOf(execution), text: execution.text };
   }

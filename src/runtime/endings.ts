@@ -60,6 +60,7 @@ export class Endings {
     Object.assign(execution, state, isLost && failed('AGENT_STORAGE_FAILED', NOT_CLOSED));
     this.executions.release(execution);
     if (execution.agentContext?.ephemeral) this.workers.drop(target.id);
+    else this.workers.rest(target.id);
     execution.complete();
     this.publish(terminalEvent(execution));
   }

@@ -4,24 +4,26 @@ import type { ExecutionPageSchema, ExecutionTextSchema } from '../contracts/exec
 import type { ExecutionListSchema } from '../contracts/execution-list.js';
 import type { ExecutionRecordSchema } from '../contracts/execution-record.js';
 import { UuidSchema } from '../contracts/identifiers.js';
+import { compareTexts } from '../kernel/collation.js';
 import { AgentStoreError } from '../kernel/errors.js';
+import { type AgentFolder, executionIds, RecordDigests } from '../kernel/execution-files.js';
+import { type ExecutionSnapshot, readSnapshot } from '../kernel/execution-snapshot.js';
 import { sha256 } from '../kernel/json.js';
 import { managedPath } from '../kernel/managed-path.js';
 import { listPage, textPage } from '../kernel/pages.js';
 import { textFile } from '../kernel/text-file.js';
-import { type ExecutionSnapshot, MAX_SNAPSHOT_BYTES, snapshotText } from './execution-snapshot.js';
+import { snapshotText } from './execution-snapshot.js';
 import { interruptedRecord } from './interrupted-record.js';
 import { OUTPUT_PAGE_UNITS } from './output-pages.js';
 import {
-  type AgentFolder,
   type AgentFolders,
-  readExecutionFile,
+  type ListedOutcome,
+  listedOutcome,
   readRecord,
   writeExecutionFile,
   writeRecord,
 } from './record-file.js';
 import { RecordFinder } from './record-finder.js';
-import { RecordSummaries } from './record-summaries.js';
 
 export interface ExecutionRecordsOptions {
   readonly agents: AgentFolders;
@@ -35,7 +37,7 @@ export interface ExecutionRecordsOptions {
 export class ExecutionRecords {
   readonly #agents: AgentFolders;
   readonly #finder: RecordFinder;
-  readonly #summaries = new RecordSummaries();
+  readonly #outcomes = new RecordDigests(listedOutcome);
 
   constructor(private readonly options: ExecutionRecordsOptions) {
     this.#agents = options.agents;
@@ -83,12 +85,9 @@ export class ExecutionRecords {
 
   async list({ agentId, offset }: ExecutionListSchema): Promise<ExecutionPageSchema> {
     const scope = agentId === undefined ? await this.#agents.list() : [{ id: agentId }];
-    const summaries = await Promise.all(
-      scope.map(async ({ id }) => this.#summaries.of(await this.#agents.access(id, {}, (agent) => agent))),
-    );
-    const all = summaries.flat();
-    const outcomes = all.flatMap(({ outcome }) => outcome ?? []);
-    outcomes.sort((left, right) => compare(right.startedAt, left.startedAt) || compare(left.id, right.id));
+    const lists = await Promise.all(scope.map(({ id }) => this.#listOf(id)));
+    const outcomes = lists.flatMap(({ readable }) => readable);
+    outcomes.sort((left, right) => compareTexts(right.startedAt, left.startedAt) || compareTexts(left.id, right.id));
     const { items, ...page } = listPage(outcomes, { offset, limit: 5 }, (outcome) => ({
       id: outcome.id,
       agentId: outcome.target.id,
@@ -97,7 +96,7 @@ export class ExecutionRecords {
       endedAt: outcome.endedAt,
       sessionId: outcome.sessionId ?? null,
     }));
-    return { executions: items, ...page, incomplete: all.length - outcomes.length };
+    return { executions: items, ...page, incomplete: lists.reduce((sum, { unreadable }) => sum + unreadable, 0) };
   }
 
   /** One page of the answer. Its cursors hold across restarts, as long as the answer stays the same. */
@@ -124,10 +123,8 @@ export class ExecutionRecords {
   async readSnapshot(executionId: string): Promise<ExecutionSnapshot | null> {
     try {
       const { outcome } = await this.find(executionId);
-      const text = await this.#agents.access(outcome.target.id, {}, (agent) =>
-        readExecutionFile(agent, executionId, 'snapshot.json', MAX_SNAPSHOT_BYTES),
-      );
-      return text === null ? null : JSON.parse(text);
+      const read = ({ directory }: AgentFolder) => readSnapshot(directory, executionId);
+      return (await this.#agents.access(outcome.target.id, {}, read)) ?? null;
     } catch {
       return null;
     }
@@ -153,11 +150,22 @@ export class ExecutionRecords {
     return secrets.filter((secret) => secret !== undefined);
   }
 
+  /** Whether the execution runs at this moment. */
+  isLive(executionId: string): boolean {
+    return this.options.isLive?.(executionId) ?? false;
+  }
+
   #wasInterrupted({ id, status }: Pick<ExecutionRecordSchema['outcome'], 'id' | 'status'>): boolean {
-    return status === 'running' && !this.options.isLive?.(id);
+    return status === 'running' && !this.isLive(id);
+  }
+
+  async #listOf(agentId: string): Promise<{ readable: ListedOutcome[]; unreadable: number }> {
+    const agent = await this.#agents.access(agentId, {}, (agent) => agent);
+    const ids = await executionIds(agent.directory);
+    const readable = await this.#outcomes.of(agent, ids);
+    return { readable, unreadable: ids.length - readable.length };
   }
 }
 
 const conflict = (detail: string) => new AgentStoreError('AGENT_CONFLICT', detail);
 const notFound = (detail: string) => new AgentStoreError('AGENT_NOT_FOUND', detail);
-const compare = (left: string, right: string): number => (left < right ? -1 : left > right ? 1 : 0);

@@ -1,18 +1,8 @@
 import type { AgentContext } from '../contracts/agent-context.js';
+import { type ExecutionSnapshot, MAX_SNAPSHOT_BYTES } from '../kernel/execution-snapshot.js';
 import { sha256 } from '../kernel/json.js';
 import { safeEvidence } from '../kernel/redaction.js';
 
-/** The file "snapshot.json" of an execution: what it was told, without credentials. */
-export interface ExecutionSnapshot {
-  readonly version: 1;
-  readonly context: AgentContext;
-  readonly prompt: string;
-  /** Of the prompt as it came: the same as that of `prompt` when there was nothing to hide. */
-  readonly promptHash: string;
-  readonly promptBytes: number;
-}
-
-export const MAX_SNAPSHOT_BYTES = 38 * 2 ** 20;
 const MAX_CONTEXT_CHARS = 38_000_000;
 const MAX_PROMPT_CHARS = 128_000;
 

@@ -87,6 +87,21 @@ test.each(['itself', 'each other'])('agents that stop %s do not wait for ever', 
   for (const run of runs) expect((await run).outcome.status).toBe('cancelled');
 });
 
+test('what the application runs for an agent is stopped with it', async () => {
+  const { runtime, workers } = scriptedRuntime();
+  const check = request({ target: { id: 'provider-check', name: 'Provider check', kind: 'ask' } });
+  runtime.setOperationInvoker(async () => ({ ok: true, data: await runtime.run(check) }));
+  const run = runtime.run(request());
+  await settle();
+  workers[0]?.say(call('provider.check'));
+  await settle();
+  runtime.cancel(runtime.activeExecutionId('writer') ?? '').catch(() => {});
+  await settle();
+  expect(workers[1]?.heard.at(-1)).toMatchObject({ type: 'abort' });
+  for (const worker of workers) worker.say({ type: 'cancelled' });
+  expect((await run).outcome.status).toBe('cancelled');
+});
+
 test('an unfinished creation of an agent tells what it has done, once and before its end', async () => {
   const { runtime, worker, events } = scriptedRuntime({ timeoutMs: () => 1_000 });
   runtime.setOperationInvoker(async () => ({ ok: true, data: { id: 'agent-1', name: '`<Poet>`', revision: 2 } }));

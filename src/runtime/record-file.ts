@@ -1,18 +1,13 @@
-import { mkdir, readdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { mkdir } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { ExecutionOutcomeSchema } from '../contracts/execution-outcome.js';
 import { ExecutionRecordSchema } from '../contracts/execution-record.js';
-import { UuidSchema } from '../contracts/identifiers.js';
 import { atomicFile } from '../kernel/atomic-file.js';
-import { AgentStoreError, isMissing } from '../kernel/errors.js';
+import { AgentStoreError } from '../kernel/errors.js';
+import { type AgentFolder, EXECUTIONS, MAX_RECORD_BYTES, type RecordHead } from '../kernel/execution-files.js';
 import { managedPath } from '../kernel/managed-path.js';
 import { cutText } from '../kernel/text.js';
 import { textFile } from '../kernel/text-file.js';
-
-/** An agent and the folder that holds its files. */
-export interface AgentFolder {
-  readonly id: string;
-  readonly directory: string;
-}
 
 /** The door to the agents' files. While a task of `access` runs, nobody else touches any of them. */
 export interface AgentFolders {
@@ -24,56 +19,50 @@ export interface AgentFolders {
   ): Promise<Result>;
 }
 
-const FOLDER = '.ruravo/executions';
-const MAX_RECORD_BYTES = 8 * 2 ** 20;
-
-/** Every execution of the agent that has left a folder. */
-export async function executionIds({ directory }: AgentFolder): Promise<string[]> {
-  const names = await readdir(await managedPath(directory, FOLDER)).catch((error) => {
-    if (isMissing(error)) return [];
-    throw error;
-  });
-  return names.filter((name) => UuidSchema.safeParse(name).success);
-}
-
-export const recordPath = ({ directory }: AgentFolder, executionId: string): string =>
-  join(directory, FOLDER, executionId, 'record.json');
-
 /** Replaces a file of an execution's folder. */
 export async function writeExecutionFile(
   { directory }: AgentFolder,
   executionId: string,
   name: string,
-  text: string,
+  content: string | Uint8Array,
 ): Promise<void> {
-  const path = await managedPath(directory, `${FOLDER}/${executionId}/${name}`, true);
+  const path = await managedPath(directory, `${EXECUTIONS}/${executionId}/${name}`, true);
   await mkdir(dirname(path), { recursive: true, mode: 0o700 });
-  await atomicFile(path, text);
+  await atomicFile(path, content);
 }
 
-/** The text of a file of an execution's folder, or null when there is none. */
-export const readExecutionFile = async (
-  { directory }: AgentFolder,
-  executionId: string,
-  name: string,
-  maxBytes: number,
-): Promise<string | null> => textFile(await managedPath(directory, `${FOLDER}/${executionId}/${name}`), maxBytes);
-
-export async function writeRecord(agent: AgentFolder, record: ExecutionRecordSchema): Promise<void> {
-  const text = recordText(ExecutionRecordSchema.parse(record));
-  await writeExecutionFile(agent, record.outcome.id, 'record.json', text);
-}
+export const writeRecord = (agent: AgentFolder, record: ExecutionRecordSchema): Promise<void> =>
+  writeExecutionFile(agent, record.outcome.id, 'record.json', recordBytes(ExecutionRecordSchema.parse(record)));
 
 /** The record of an execution, or undefined when the agent has none. A damaged one is refused and left as it is. */
 export async function readRecord(agent: AgentFolder, executionId: string): Promise<ExecutionRecordSchema | undefined> {
-  const text = await readExecutionFile(agent, executionId, 'record.json', MAX_RECORD_BYTES);
+  const path = await managedPath(agent.directory, `${EXECUTIONS}/${executionId}/record.json`);
+  const text = await textFile(path, MAX_RECORD_BYTES);
   if (text === null) return undefined;
   const record = parseRecord(text);
-  const { id, target, agentDirectory } = record.outcome;
-  if (id !== executionId || target.id !== agent.id || agentDirectory !== agent.directory) {
-    throw new AgentStoreError('AGENT_STORAGE_FAILED', 'Execution record identity does not match its directory.');
-  }
+  requirePlace(agent, executionId, record);
   return record;
+}
+
+const RecordHeadSchema = ExecutionRecordSchema.omit({ analysis: true });
+
+export type ListedOutcome = Pick<
+  ExecutionOutcomeSchema,
+  'id' | 'target' | 'status' | 'startedAt' | 'endedAt' | 'sessionId'
+>;
+
+/** What lists tell of an execution. Fails where `readRecord` would. */
+export function listedOutcome(agent: AgentFolder, executionId: string, head: RecordHead): ListedOutcome {
+  const record = RecordHeadSchema.parse(head);
+  requirePlace(agent, executionId, record);
+  const { id, target, status, startedAt, endedAt, sessionId } = record.outcome;
+  return { id, target, status, startedAt, endedAt, sessionId };
+}
+
+function requirePlace(agent: AgentFolder, executionId: string, { outcome }: RecordHead): void {
+  const { id, target, agentDirectory } = outcome;
+  if (id === executionId && target.id === agent.id && agentDirectory === agent.directory) return;
+  throw new AgentStoreError('AGENT_STORAGE_FAILED', 'Execution record identity does not match its directory.');
 }
 
 function parseRecord(text: string): ExecutionRecordSchema {
@@ -85,14 +74,15 @@ function parseRecord(text: string): ExecutionRecordSchema {
   }
 }
 
-/** Never longer than what can be read again: the longest pieces of evidence are cut until it fits. */
-function recordText(record: ExecutionRecordSchema): string {
-  let text = JSON.stringify(record);
-  for (let limit = 65_536; Buffer.byteLength(text) > MAX_RECORD_BYTES && record.analysis && limit >= 1; limit /= 2) {
+/** Never more than can be read again: the longest pieces of evidence are cut until it fits. */
+function recordBytes(record: ExecutionRecordSchema): Buffer {
+  // Only once: to measure a long text takes as long as to encode it.
+  let bytes = Buffer.from(JSON.stringify(record));
+  for (let limit = 65_536; bytes.length > MAX_RECORD_BYTES && record.analysis && limit >= 1; limit /= 2) {
     const events = record.analysis.events.map((event) =>
       event.data.length > limit ? { ...event, data: cutText(event.data, { units: limit }), truncated: true } : event,
     );
-    text = JSON.stringify({ ...record, analysis: { ...record.analysis, events, truncated: true } });
+    bytes = Buffer.from(JSON.stringify({ ...record, analysis: { ...record.analysis, events, truncated: true } }));
   }
-  return text;
+  return bytes;
 }

@@ -1,7 +1,8 @@
 import type { ExecutionRecordSchema } from '../contracts/execution-record.js';
 import { AgentStoreError } from '../kernel/errors.js';
+import { type AgentFolder, executionIds, recordPath } from '../kernel/execution-files.js';
 import { fileStamp } from '../kernel/regular-file.js';
-import { type AgentFolder, type AgentFolders, executionIds, readRecord, recordPath } from './record-file.js';
+import { type AgentFolders, readRecord } from './record-file.js';
 
 /** Finds the record of an execution without asking every agent for it. */
 export class RecordFinder {
@@ -19,8 +20,8 @@ export class RecordFinder {
   async find(executionId: string): Promise<ExecutionRecordSchema | undefined> {
     const record = await this.#readFromOwner(executionId);
     if (record) return record;
-    const learn = async (agent: AgentFolder) => {
-      for (const id of await executionIds(agent)) this.note(id, agent.id);
+    const learn = async ({ id: agentId, directory }: AgentFolder) => {
+      for (const id of await executionIds(directory)) this.note(id, agentId);
     };
     await Promise.all((await this.agents.list()).map(learn));
     return this.#readFromOwner(executionId);
@@ -31,7 +32,7 @@ export class RecordFinder {
     if (owner === undefined) return undefined;
     try {
       return await this.agents.access(owner, {}, async (agent) => {
-        const stamp = await fileStamp(recordPath(agent, executionId));
+        const stamp = await fileStamp(recordPath(agent.directory, executionId));
         if (stamp === undefined) return undefined;
         if (stamp === this.#last?.stamp) return this.#last.record;
         const record = await readRecord(agent, executionId);

@@ -26,6 +26,7 @@ export class RouteDecisions {
     if (known !== undefined) return known;
     const decision = this.#decide(executionId, request, context);
     this.#decisions.set(executionId, decision);
+    decision.catch(() => this.#decisions.delete(executionId)); // a failure decides nothing
     const [oldest] = this.#decisions.keys();
     if (oldest !== undefined && this.#decisions.size > MAX_DECISIONS) this.#decisions.delete(oldest);
     return decision;

@@ -7,8 +7,12 @@ import {
 } from '../contracts/worker-messages.js';
 import type { WorkerHandle } from './worker-handle.js';
 
+/** Each takes some 60 MB, and hundreds of agents can work one after the other. */
+const MAX_IDLE = 8;
+
 interface Worker {
   readonly handle: WorkerHandle;
+  isIdle: boolean;
   /** What it was last told to run. */
   executionId?: string;
   /** The agent whose files it last worked with. */
@@ -29,7 +33,7 @@ export interface WorkerListener {
   released(directory: string): void;
 }
 
-/** One worker for each target, kept from one execution to the next. A worker that was let go is no longer heard. */
+/** One worker for each target, kept for the next execution. A worker that was let go is no longer heard. */
 export class WorkerPool {
   readonly #workers = new Map<string, Worker>();
 
@@ -38,14 +42,25 @@ export class WorkerPool {
     private readonly listener: WorkerListener,
   ) {}
 
-  /** Throws when no worker can be started, or when it cannot hear. */
+  /** Throws when no worker can be started. */
   start(request: StartRequest): void {
     const targetId = request.target.id;
     if (this.#workers.get(targetId)?.outdated) this.#kill(targetId);
-    const worker = this.#workers.get(targetId) ?? this.#begin(targetId);
-    worker.executionId = request.executionId;
-    worker.directory = request.agentContext?.cwd ?? worker.directory;
-    worker.handle.send(request);
+    if (this.#hand(request)) return;
+    this.#kill(targetId); // it has ended a moment ago
+    this.#begin(targetId);
+    if (!this.#hand(request)) throw new Error('The new worker cannot hear.');
+  }
+
+  /** The target has nothing to do. Beyond a few idle workers, the one that has waited longest is let go. */
+  rest(targetId: string): void {
+    const worker = this.#workers.get(targetId);
+    if (!worker) return;
+    worker.isIdle = true;
+    this.#workers.delete(targetId);
+    this.#workers.set(targetId, worker); // behind those that wait already
+    const idle = [...this.#workers].filter(([, { isIdle }]) => isIdle);
+    for (const [id] of idle.slice(0, -MAX_IDLE)) this.drop(id);
   }
 
   /** Tells whether the message could be sent. */
@@ -104,8 +119,18 @@ export class WorkerPool {
     return worker;
   }
 
-  #begin(targetId: string): Worker {
-    const worker: Worker = { handle: this.fork() };
+  /** Gives the work to the worker that the target has. */
+  #hand(request: StartRequest): boolean {
+    const worker = this.#workers.get(request.target.id);
+    if (!worker) return false;
+    worker.isIdle = false;
+    worker.executionId = request.executionId;
+    worker.directory = request.agentContext?.cwd ?? worker.directory;
+    return this.send(request.target.id, request);
+  }
+
+  #begin(targetId: string): void {
+    const worker: Worker = { handle: this.fork(), isIdle: false };
     this.#workers.set(targetId, worker);
     const isCurrent = () => this.#workers.get(targetId) === worker;
     worker.handle.onEvent((message) => {
@@ -120,6 +145,5 @@ export class WorkerPool {
       this.drop(targetId);
       if (worker.executionId !== undefined) this.listener.ended(worker.executionId);
     });
-    return worker;
   }
 }

@@ -77,7 +77,9 @@ it('follows a workspace that is edited, damaged and repaired by hand', async () 
   expect(await inspect()).toMatchObject({ error: { code: 'AGENT_STORAGE_FAILED' } });
   await application.stop();
   await expect(application.start()).rejects.toThrow('ended with 1');
-  expect(application.output).toMatch(/^Cannot open the Agents of the workspace: .*agents\.json.*dar-idovad.*\n$/);
+  expect(application.output).toMatch(
+    /^Cannot open the Agents of the workspace: .*agents\.json.*dar-idovad: name must be "Ask vopras"\.\n$/,
+  );
   expect(await readFile(file, 'utf8')).toBe(damaged);
   await writeFile(file, sound);
   await application.start();

@@ -68,10 +68,11 @@ export class Application {
     return socketPath(this.directory);
   }
 
-  /** What every program of this application needs to find it. Nothing of the user's own environment comes along. */
+  /** What every program of this application needs to find it. No windows, nothing of the user's own environment. */
   get variables(): Record<string, string> {
     const { PATH = '', TMPDIR = tmpdir() } = process.env;
-    return { PATH, TMPDIR, HOME: this.directory, RURAVO_DATA_DIR: this.directory, ...this.environment };
+    const home = { HOME: this.directory, RURAVO_DATA_DIR: this.directory };
+    return { PATH, TMPDIR, ...home, RURAVO_DESKTOP: 'off', ...this.environment };
   }
 
   /** Resolves when it answers requests, and fails with what it wrote when it ends instead. */
@@ -110,6 +111,11 @@ export class Application {
 
   invoke(operation: OperationId, input?: unknown, idempotencyKey?: string): Promise<Envelope> {
     return send(this.socket, { operation, input: input as Record<string, unknown>, idempotencyKey });
+  }
+
+  /** Its exit code, when it has ended by itself. */
+  get ended(): Promise<number | null> {
+    return this.#ended;
   }
 
   signal(signal: NodeJS.Signals): void {

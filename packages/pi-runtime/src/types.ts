@@ -122,8 +122,6 @@ export interface ToolSchema {
 export interface StreamOptions {
   /** Every request of this answer goes through it. */
   fetch?: typeof globalThis.fetch;
-  apiKey?: string;
-  baseUrl?: string;
   thinkingLevel?: ThinkingLevel;
   maxTokens?: number;
   /** A stable name of the conversation, for providers that route by it to keep their cache. */

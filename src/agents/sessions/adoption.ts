@@ -1,6 +1,7 @@
+import type { AgentFolder } from '../../kernel/execution-files.js';
 import { readHeader, sessionFiles } from './session-files.js';
 import { newEntry, type SessionEntry, type SessionIndex } from './session-index.js';
-import type { AgentFolder, Turn } from './turns.js';
+import type { Turn } from './turns.js';
 
 /** The conversations that the index does not know: those of executions first, then those of which only a file tells. */
 export async function unlistedSessions(

@@ -6,6 +6,7 @@ import type {
   SessionReadSchema,
 } from '../../contracts/sessions.js';
 import { AgentStoreError } from '../../kernel/errors.js';
+import type { AgentFolder } from '../../kernel/execution-files.js';
 import type { AgentStore } from '../agent-store.js';
 import { unlistedSessions, withUnlisted } from './adoption.js';
 import { cleanUp } from './clean-up.js';
@@ -15,7 +16,7 @@ import { findSessionFile, restoreFile } from './session-files.js';
 import { type SessionEntry, sessionIndexFile, withEntry } from './session-index.js';
 import { sessionPage } from './session-list.js';
 import { nothingSaid, Transcripts } from './transcripts.js';
-import { type AgentFolder, type AgentTurns, type StoredExecutions, Turns } from './turns.js';
+import { type AgentTurns, type StoredExecutions, Turns } from './turns.js';
 
 /** The conversation of a turn or run that begins. */
 export interface BegunSession {

@@ -1,10 +1,11 @@
 import type { SessionCleanupSchema } from '../../contracts/sessions.js';
+import type { AgentFolder } from '../../kernel/execution-files.js';
 import { groupBy } from '../../kernel/group.js';
 import type { AgentJson } from '../agent-json.js';
 import { holdsMessages } from './conversation-file.js';
 import { findSessionFile, purgeFile, sessionFiles, trashFile } from './session-files.js';
 import { type SessionEntry, type SessionIndex, withEntry } from './session-index.js';
-import type { AgentFolder, Turn } from './turns.js';
+import type { Turn } from './turns.js';
 
 const DAY_MS = 24 * 60 * 60 * 1_000;
 /** How long a scheduled conversation stays, and then any in the trash. */

@@ -1,7 +1,8 @@
+import type { AgentFolder } from '../../kernel/execution-files.js';
+import { readSnapshot } from '../../kernel/execution-snapshot.js';
 import { groupBy } from '../../kernel/group.js';
 import { fileStamp } from '../../kernel/regular-file.js';
-import { readSnapshot } from './snapshots.js';
-import type { AgentFolder, Turn, Turns } from './turns.js';
+import type { Turn, Turns } from './turns.js';
 import { type SaidMessage, saidIn } from './visible-conversation.js';
 
 export interface Conversation {

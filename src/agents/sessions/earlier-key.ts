@@ -1,6 +1,7 @@
+import type { AgentFolder } from '../../kernel/execution-files.js';
+import { readSnapshot } from '../../kernel/execution-snapshot.js';
 import { legacySessionCompatibilityKey, sessionCompatibilityKey } from '../../kernel/session-key.js';
-import { readSnapshot } from './snapshots.js';
-import type { AgentFolder, Turn } from './turns.js';
+import type { Turn } from './turns.js';
 
 /** In that form, consent and model were part of a conversation's key. */
 export const isEarlierForm = (key: string): boolean => !key.startsWith('resources-v2:');

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { AgentStoreError } from '../../kernel/errors.js';
+import type { AgentFolder } from '../../kernel/execution-files.js';
 import { isEarlierForm, provesKey } from './earlier-key.js';
 import { findSessionFile } from './session-files.js';
 import { newEntry, type SessionEntry, type SessionIndex, withEntry } from './session-index.js';
 import { nothingSaid, type Transcripts } from './transcripts.js';
-import type { AgentFolder } from './turns.js';
 
 /** What is known of a turn or run that is about to begin. */
 export interface SessionRequest {

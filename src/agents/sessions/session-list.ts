@@ -1,11 +1,13 @@
 import type { SessionItemSchema, SessionListPageSchema, SessionListSchema } from '../../contracts/sessions.js';
+import { compareTexts } from '../../kernel/collation.js';
+import type { AgentFolder } from '../../kernel/execution-files.js';
+import { readSnapshot } from '../../kernel/execution-snapshot.js';
 import { groupBy } from '../../kernel/group.js';
 import { cutText } from '../../kernel/text.js';
 import { type Conversation, type ConversationSearch, comparable, UNTITLED } from './conversation-search.js';
 import { sessionFiles } from './session-files.js';
 import type { SessionEntry, SessionIndex } from './session-index.js';
-import { readSnapshot } from './snapshots.js';
-import { type AgentFolder, compare, type Turn } from './turns.js';
+import type { Turn } from './turns.js';
 import { saidIn } from './visible-conversation.js';
 
 const PAGE_ITEMS = 5;
@@ -60,7 +62,7 @@ async function conversationsOf(
       const at = own.at(-1)?.at ?? touchedAt;
       return { entry, sessionId: id, title, at, turns: own, path: second ? undefined : path };
     })
-    .sort((left, right) => compare(right.at, left.at) || compare(left.sessionId, right.sessionId));
+    .sort((left, right) => compareTexts(right.at, left.at) || compareTexts(left.sessionId, right.sessionId));
 }
 
 async function itemOf(agent: AgentFolder, conversation: Listed, match: Turn | null): Promise<SessionItemSchema> {

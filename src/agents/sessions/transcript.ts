@@ -52,7 +52,7 @@ function answerOwners(visible: readonly SaidMessage[], turns: ReadonlyMap<string
   for (const [index, { role, executionId }] of visible.entries()) {
     if (role === 'assistant') lastAnswer.set(executionId, index);
   }
-  const byText = new Map<string, Turn | undefined>();
+  const byText = new Map<string | undefined, Turn | undefined>();
   for (const turn of turns.values()) byText.set(turn.textHash, byText.has(turn.textHash) ? undefined : turn);
 
   return ({ role, executionId, text }: SaidMessage, index: number): Turn | undefined => {

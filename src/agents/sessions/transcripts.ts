@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { ExecutionRecordSchema } from '../../contracts/execution-record.js';
 import { UuidSchema } from '../../contracts/identifiers.js';
 import type { TranscriptPieceSchema } from '../../contracts/sessions.js';
+import { type AgentFolder, EXECUTIONS } from '../../kernel/execution-files.js';
 import { sha256 } from '../../kernel/json.js';
 import { KeyedQueue } from '../../kernel/keyed-queue.js';
 import { entryAt } from '../../kernel/managed-path.js';
@@ -9,7 +10,7 @@ import { Recent } from '../../kernel/recent.js';
 import { fileStamp } from '../../kernel/regular-file.js';
 import { findSessionFile, SESSIONS } from './session-files.js';
 import { piecesOf, transcriptOf } from './transcript.js';
-import { type AgentFolder, EXECUTIONS, type Turn, type Turns } from './turns.js';
+import type { Turn, Turns } from './turns.js';
 import { readVisibleConversation, type VisibleConversation } from './visible-conversation.js';
 
 export interface Transcript {
@@ -43,7 +44,7 @@ export class Transcripts {
     const key = `${agent.directory}:${sessionId}`;
     return this.#reading.run(key, async () => {
       const known = this.#known.get(key);
-      if (known && goesOn && (await isCurrent(agent, known))) return known;
+      if (known && goesOn && (await this.#isCurrent(agent, known))) return known;
 
       const path = await findSessionFile(agent.directory, sessionId);
       if (path === undefined) return nothingSaid;
@@ -67,6 +68,11 @@ export class Transcripts {
       if (!record || wasHeard(record)) return true;
     }
     return false;
+  }
+
+  async #isCurrent(agent: AgentFolder, { path, turns, stamps }: Known): Promise<boolean> {
+    const [file, folder] = await stampsOf(agent, path);
+    return file === stamps[0] && folder === stamps[1] && turns.every(this.turns.holds);
   }
 
   #read(agent: AgentFolder, sessionId: string, path: string): Promise<VisibleConversation | undefined> {
@@ -117,10 +123,3 @@ const wasHeard = ({ outcome, tools, analysis }: ExecutionRecordSchema): boolean 
 
 const stampsOf = ({ directory }: AgentFolder, path: string) =>
   Promise.all([fileStamp(path), fileStamp(join(directory, SESSIONS))]);
-
-/** What a running execution changes in its record shows nowhere else. */
-async function isCurrent(agent: AgentFolder, { path, turns, stamps }: Known): Promise<boolean> {
-  if (turns.some(({ status }) => status === 'running')) return false;
-  const [file, folder] = await stampsOf(agent, path);
-  return file === stamps[0] && folder === stamps[1];
-}

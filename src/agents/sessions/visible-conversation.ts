@@ -1,11 +1,11 @@
 import type { SessionEntry } from '@ulmira/pi-runtime/session';
 import { messageText } from '../../kernel/conversation-message.js';
 import { withoutExecutionContext } from '../../kernel/execution-context.js';
+import { readSnapshot } from '../../kernel/execution-snapshot.js';
 import { sha256 } from '../../kernel/json.js';
 import { agentMemoryContext } from '../../kernel/memory-context.js';
 import { type VisibleMessage, visibleMessages } from '../../kernel/visible-messages.js';
 import { type ConversationFile, readConversation } from './conversation-file.js';
-import { readSnapshot } from './snapshots.js';
 import type { Turn } from './turns.js';
 
 /** A message without what only models need, which is most of a conversation. */

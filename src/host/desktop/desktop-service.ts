@@ -4,15 +4,16 @@ import type { AppWindow, Desktop } from '../../platform/desktop.js';
 import type { AgentRuntime } from '../../runtime/agent-runtime.js';
 import type { DesktopLock } from '../application-lock.js';
 import type { HostTexts } from '../texts.js';
-import type { ApplicationWindows, SmallWindow } from '../windows/application-windows.js';
+import type { ApplicationWindows } from '../windows/application-windows.js';
 import { inBackground, tellFailure } from './in-background.js';
 import { Navigation } from './navigation.js';
+import { SmallWindow } from './small-window.js';
 import { TrayIcon } from './tray-icon.js';
 import { WorkNotices } from './work-notices.js';
 
 export interface DesktopParts {
   readonly lock: DesktopLock;
-  readonly system: Pick<Desktop, 'dialogs' | 'notices' | 'openTray' | 'power'>;
+  readonly system: Pick<Desktop, 'dialogs' | 'followPower' | 'openNotices' | 'openTray'>;
   readonly windows: ApplicationWindows;
   readonly settings: () => SettingsSchema;
   readonly texts: () => HostTexts;
@@ -30,9 +31,8 @@ export class DesktopService {
   readonly notices: WorkNotices;
   readonly #navigation: Navigation;
   readonly #tray: TrayIcon;
+  readonly #small: SmallWindow;
   #work: Work | undefined;
-  /** For unlocking, or for the password. */
-  #small: AppWindow | undefined;
   #activeAt = Date.now();
   #timer: NodeJS.Timeout | undefined;
   #asking = false;
@@ -41,18 +41,22 @@ export class DesktopService {
   constructor(private readonly parts: DesktopParts) {
     const { system, windows, settings, texts, lock } = parts;
     this.notices = new WorkNotices({
-      notices: system.notices,
       settings,
       texts,
       isWatched: () => !this.locked && windows.main?.focused === true,
       agentOf: (executionId) => this.#work?.status(executionId).target.id,
       onClick: (target) => {
-        this.#navigation.set(target);
+        this.#navigation.target = target;
         inBackground(this.show());
       },
     });
     this.#navigation = new Navigation((target) => void windows.main?.send('onDesktopNavigate', target));
     this.#tray = new TrayIcon(this, { system, settings, texts, lock });
+    this.#small = new SmallWindow((kind) => {
+      const window = windows.openSmall(kind);
+      window.on('activity', this.#onActivity);
+      return window;
+    });
   }
 
   get locked(): boolean {
@@ -64,16 +68,16 @@ export class DesktopService {
   }
 
   isAuxiliary(window: AppWindow): boolean {
-    return window === this.#small;
+    return this.#small.is(window);
   }
 
   status(): DesktopStatusSchema {
-    const { lock, system, windows } = this.parts;
+    const { lock, windows } = this.parts;
     return {
       locked: lock.locked,
       passwordSet: lock.passwordSet,
       trayAvailable: this.#tray.available,
-      notificationSupported: system.notices !== undefined,
+      notificationSupported: this.notices.supported,
       notificationStatus: this.notices.status,
       retryAfterSeconds: lock.retryAfterSeconds,
       idleSeconds: Math.max(0, Math.floor((Date.now() - this.#activeAt) / 1_000)),
@@ -81,11 +85,18 @@ export class DesktopService {
     };
   }
 
-  /** Resolves when there is an icon in the tray, or none to be had. */
+  /** Resolves when it has found what this desktop offers. */
   async start(): Promise<void> {
+    const { system, lock } = this.parts;
     this.#timer = setInterval(() => inBackground(this.#look()), LOOK_MS).unref();
-    this.parts.system.power.on('resume', this.#onResume).on('lock', this.#onScreenLock);
-    await this.#tray.open();
+    const power = system.followPower();
+    power.on('resume', () => {
+      this.#activeAt = Date.now();
+    });
+    power.on('lock', () => {
+      if (lock.passwordSet && !this.#quitting) inBackground(this.lockNow());
+    });
+    await Promise.all([this.#tray.open(), this.notices.open(system)]);
   }
 
   /** From now on it knows what agents do. */
@@ -101,7 +112,7 @@ export class DesktopService {
   /** Brings the main window to the front; while locked, the one for unlocking. Fails when no window can be opened. */
   async show(): Promise<void> {
     this.#activeAt = Date.now();
-    if (this.locked) return this.#showSmall('desktopLock');
+    if (this.locked) return this.#small.show('desktopLock');
     const main = this.parts.windows.main ?? this.#openMain();
     await main.opened;
     if (this.locked) return; // meanwhile
@@ -114,7 +125,7 @@ export class DesktopService {
     if (settings().desktop.lockOnHide && lock.passwordSet) await this.lockNow(false);
     await Promise.all(windows.content.map((window) => window.hide()));
     if (this.locked && !this.#tray.available) await this.show();
-    else await this.#small?.hide();
+    else await this.#small.hide();
   }
 
   /** Fails without a password. */
@@ -124,7 +135,7 @@ export class DesktopService {
       lock.lock();
       this.notices.clear();
       this.#tray.update();
-      this.#closeSmall();
+      this.#small.close();
       await Promise.all(windows.content.map(conceal));
     }
     if (show) await this.show();
@@ -136,7 +147,7 @@ export class DesktopService {
     this.#tray.update();
     for (const window of windows.content) await window.conceal(false);
     await this.show().catch(tellFailure); // it is unlocked all the same
-    this.#closeSmall(); // not before: the browser would end with its last window
+    this.#small.close(); // not before: the browser would end with its last window
   }
 
   async changePassword(currentPassword: string, newPassword: string | null): Promise<void> {
@@ -145,7 +156,7 @@ export class DesktopService {
   }
 
   openSecurity(): Promise<void> {
-    return this.locked ? this.show() : this.#showSmall('desktopSecurity');
+    return this.locked ? this.show() : this.#small.show('desktopSecurity');
   }
 
   openPreview(path: string, uiLanguage: string): void {
@@ -154,30 +165,32 @@ export class DesktopService {
 
   /** The page of the main window can go where a notice leads. */
   ready(): void {
-    this.#navigation.pageIsReady();
+    this.#navigation.pageIsReady = true;
+    if (!this.locked) this.#navigation.deliver();
   }
 
   /** Ends the application, after a question if that would stop work. */
   async quit(): Promise<void> {
     if (this.#asking || this.#quitting) return;
     this.#asking = true;
-    const agreed = !this.#work?.isBusy() || (await this.#askToQuit());
-    this.#asking = false;
-    if (!agreed) return;
-    this.#quitting = true;
-    this.parts.quit();
+    try {
+      if (this.#work?.isBusy() && !(await this.#userAgrees())) return;
+      this.#quitting = true;
+      this.parts.quit();
+    } finally {
+      this.#asking = false;
+    }
   }
 
   close(): void {
     this.#quitting = true;
     clearInterval(this.#timer);
-    this.parts.system.power.off('resume', this.#onResume).off('lock', this.#onScreenLock);
     this.#tray.close();
     this.notices.close();
   }
 
-  /** Where no dialog can be shown, the user's wish holds without one. */
-  async #askToQuit(): Promise<boolean> {
+  /** Where no dialog can be shown, the user's wish holds without a question. */
+  async #userAgrees(): Promise<boolean> {
     const { system, settings, texts } = this.parts;
     const question = { title: settings().brandName, ...texts().quitWhileWorking };
     return (await system.dialogs.confirm(question)) ?? true;
@@ -186,7 +199,9 @@ export class DesktopService {
   #openMain(): AppWindow {
     const window = this.parts.windows.openMain();
     this.#attach(window);
-    window.on('loading', () => this.#navigation.pageLoads());
+    window.on('loading', () => {
+      this.#navigation.pageIsReady = false;
+    });
     window.opened.then(
       () => window.once('closed', () => inBackground(this.#onMainClosed())),
       () => {}, // told to those who wanted to see it
@@ -215,24 +230,6 @@ export class DesktopService {
     if (!this.#quitting) await this.show();
   }
 
-  async #showSmall(kind: SmallWindow): Promise<void> {
-    const window = this.#small ?? this.parts.windows.openSmall(kind);
-    if (window !== this.#small) {
-      this.#small = window;
-      window.on('activity', this.#onActivity).once('closed', () => {
-        if (this.#small === window) this.#small = undefined;
-      });
-    }
-    await window.opened;
-    await window.show();
-  }
-
-  #closeSmall(): void {
-    const window = this.#small;
-    this.#small = undefined;
-    if (window) inBackground(window.close());
-  }
-
   async #look(): Promise<void> {
     const { windows, settings } = this.parts;
     if (this.locked) {
@@ -246,14 +243,6 @@ export class DesktopService {
 
   readonly #onActivity = (): void => {
     if (!this.locked) this.#activeAt = Date.now();
-  };
-
-  readonly #onResume = (): void => {
-    this.#activeAt = Date.now();
-  };
-
-  readonly #onScreenLock = (): void => {
-    if (this.parts.lock.passwordSet) inBackground(this.lockNow());
   };
 }
 

@@ -5,9 +5,10 @@ import { APPLICATION_NAME } from '../../contracts/application.js';
 import type { ExecutionEvent } from '../../contracts/execution-event.js';
 import { pageBridge } from '../../contracts/page-bridge.js';
 import type { SettingsSchema } from '../../contracts/settings.js';
-import { resolveUiLocale } from '../../contracts/ui-locale.js';
+import { uiLocaleOf } from '../../contracts/ui-locale.js';
+import { programFile } from '../../kernel/program-file.js';
 import type { Desktop, PageHost } from '../../platform/desktop.js';
-import { openDesktop } from '../../platform/open-desktop.js';
+import { type DesktopOptions, openDesktop } from '../../platform/open-desktop.js';
 import { DesktopLock } from '../application-lock.js';
 import type { Invoke } from '../invoke.js';
 import { cannotStartWithout } from '../start-error.js';
@@ -15,8 +16,10 @@ import { hostTexts } from '../texts.js';
 import { ApplicationWindows } from '../windows/application-windows.js';
 import { outsideImages } from '../windows/outside-images.js';
 import { PageDoor } from '../windows/page-door.js';
+import { PathDialogs } from '../windows/path-dialogs.js';
 import { DesktopService } from './desktop-service.js';
 import { inBackground } from './in-background.js';
+import { type OutputDesktop, outputDesktop } from './output-desktop.js';
 
 export interface ShellParts {
   readonly settings: () => SettingsSchema;
@@ -24,6 +27,7 @@ export interface ShellParts {
   readonly version: string;
   /** Ends the application. */
   readonly quit: () => void;
+  readonly openDesktop?: (options: DesktopOptions) => Desktop;
 }
 
 /** All that the user sees of the application. */
@@ -33,6 +37,7 @@ export class Shell {
   private constructor(
     private readonly system: Desktop,
     private readonly windows: ApplicationWindows,
+    readonly outputs: OutputDesktop,
     /** Undefined when the host runs without windows. */
     readonly service: DesktopService | undefined,
     settings: SettingsSchema,
@@ -41,30 +46,31 @@ export class Shell {
   }
 
   /** Resolves before the first window is there: the host can be used from elsewhere meanwhile. */
-  static async open(directory: string, { settings, invoke, version, quit }: ShellParts): Promise<Shell> {
+  static async open(directory: string, { settings, invoke, version, quit, ...parts }: ShellParts): Promise<Shell> {
     const lock = new DesktopLock(join(directory, 'desktop-lock.json'));
     await lock.load().catch(cannotStartWithout('lock'));
     const host: PageHost = {
       onCall: (...call) => door.onCall(...call),
       onOpen: (...request) => door.onOpen(...request),
     };
-    const system = await openDesktop({
+    const system = (parts.openDesktop ?? openDesktop)({
       name: APPLICATION_NAME,
       directory,
-      page: fileURLToPath(new URL('../page', import.meta.url)), // beside the programs
+      page: fileURLToPath(programFile('../page', import.meta.url)),
       bridge: pageBridge,
       host,
       outside: outsideImages(version),
       say: console.error,
     });
-    const texts = () => hostTexts[resolveUiLocale(settings().uiLanguage, system.locale)];
+    const texts = () => hostTexts[uiLocaleOf(settings().uiLanguage, system.locale)];
+    const paths = new PathDialogs(system.dialogs, texts);
     const windows = new ApplicationWindows({ windows: system.windows, settings, texts });
     const service = new DesktopService({ lock, system, windows, settings, texts, quit });
-    const door = new PageDoor({ desktop: service, windows, system, invoke, texts });
-    if (system.mode === 'off') return new Shell(system, windows, undefined, settings());
-    inBackground(service.show());
-    inBackground(service.start());
-    return new Shell(system, windows, service, settings());
+    const door = new PageDoor({ desktop: service, windows, system, paths, invoke });
+    const outputs = outputDesktop(system, paths);
+    if (system.mode === 'off') return new Shell(system, windows, outputs, undefined, settings());
+    inBackground(service.show().finally(() => service.start())); // tray and notices can wait for the window
+    return new Shell(system, windows, outputs, service, settings());
   }
 
   settingsChanged(settings: SettingsSchema): void {

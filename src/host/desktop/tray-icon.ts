@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import type { SettingsSchema } from '../../contracts/settings.js';
+import { programFile } from '../../kernel/program-file.js';
 import type { Desktop, Tray, TrayContent, TrayEntry } from '../../platform/desktop.js';
 import type { DesktopLock } from '../application-lock.js';
 import type { HostTexts } from '../texts.js';
@@ -23,8 +24,8 @@ export interface TrayParts {
 
 const icons: Partial<Record<NodeJS.Platform, string>> = { darwin: 'trayTemplate.png', win32: 'tray.ico' };
 
-/** Built or not, this file's program lies two folders below the application's. */
-const icon = () => fileURLToPath(new URL(`../../resources/${icons[process.platform] ?? 'tray.png'}`, import.meta.url));
+const icon = () =>
+  fileURLToPath(programFile(`../../resources/${icons[process.platform] ?? 'tray.png'}`, import.meta.url));
 
 /** The application's icon in the tray, where there is one. */
 export class TrayIcon {

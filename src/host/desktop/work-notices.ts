@@ -2,12 +2,10 @@ import type { DesktopStatusSchema } from '../../contracts/desktop.js';
 import type { ExecutionEvent } from '../../contracts/execution-event.js';
 import type { NavigationTarget } from '../../contracts/page-bridge.js';
 import type { SettingsSchema } from '../../contracts/settings.js';
-import type { Notices } from '../../platform/desktop.js';
+import type { Desktop, Notices } from '../../platform/desktop.js';
 import type { HostTexts } from '../texts.js';
 
 export interface WorkNoticeParts {
-  /** Undefined when this computer shows none. */
-  readonly notices: Notices | undefined;
   readonly settings: () => SettingsSchema;
   readonly texts: () => HostTexts;
   /** Whether the user is looking at the main window. */
@@ -39,6 +37,7 @@ const MAX_HEARD = 512;
 
 /** Tells the user in the notices of the system what became of work in the background. */
 export class WorkNotices {
+  #notices: Notices | undefined;
   #status: DesktopStatusSchema['notificationStatus'] = 'not-tested';
   /** The notices that may still be seen, the oldest first. */
   readonly #shown = new Set<{ takeBack: () => void }>();
@@ -48,8 +47,17 @@ export class WorkNotices {
 
   constructor(private readonly parts: WorkNoticeParts) {}
 
+  /** False until `open` has found where notices are shown. */
+  get supported(): boolean {
+    return this.#notices !== undefined;
+  }
+
   get status(): DesktopStatusSchema['notificationStatus'] {
     return this.#status;
+  }
+
+  async open(system: Pick<Desktop, 'openNotices'>): Promise<void> {
+    this.#notices = await system.openNotices();
   }
 
   hear(event: ExecutionEvent): void {
@@ -119,8 +127,8 @@ export class WorkNotices {
   }
 
   #show({ body, target }: News): void {
-    const { notices, settings, onClick } = this.parts;
-    if (!notices) {
+    const { settings, onClick } = this.parts;
+    if (!this.#notices) {
       this.#status = 'unsupported';
       return;
     }
@@ -136,7 +144,7 @@ export class WorkNotices {
     };
     this.#shown.add(notice);
     this.#status = 'submitted';
-    notice.takeBack = notices.show(
+    notice.takeBack = this.#notices.show(
       { title: settings().brandName, body },
       {
         onShown: () => {

@@ -1,6 +1,6 @@
-import { agentConnectionWarnings } from '../../agents/connection-warnings.js';
-import { agentResourceIssues } from '../../agents/resource-issues.js';
-import { resourceSelectionWarnings } from '../../agents/selection-warnings.js';
+import { agentConnectionWarnings } from '../../agents/readiness/connection-warnings.js';
+import { agentResourceIssues } from '../../agents/readiness/resource-issues.js';
+import { resourceSelectionWarnings } from '../../agents/readiness/selection-warnings.js';
 import { effectiveConnectionSelection, filterConnectorBindings } from '../../contracts/account-selection.js';
 import type { ConnectionConsentSchema } from '../../contracts/consent.js';
 import type { ModelProfileSchema } from '../../contracts/provider.js';

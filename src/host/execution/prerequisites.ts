@@ -1,4 +1,4 @@
-import { inputWarnings } from '../../agents/selected-inputs.js';
+import { inputWarnings } from '../../agents/readiness/selected-inputs.js';
 import type { AgentRecordSchema } from '../../contracts/agent.js';
 import { Refusal } from '../../contracts/operation.js';
 import { AgentStoreError } from '../../kernel/errors.js';

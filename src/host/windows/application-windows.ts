@@ -20,7 +20,7 @@ export interface Preview {
 }
 
 /** What the small window is for: to unlock the application, or to change its password. */
-export type SmallWindow = 'desktopLock' | 'desktopSecurity';
+export type SmallWindowKind = 'desktopLock' | 'desktopSecurity';
 
 /** The windows of the application. All show the same page, which learns from its address what it is to be. */
 export class ApplicationWindows {
@@ -60,7 +60,7 @@ export class ApplicationWindows {
     return window;
   }
 
-  openSmall(kind: SmallWindow): AppWindow {
+  openSmall(kind: SmallWindowKind): AppWindow {
     const { windows, settings, texts } = this.parts;
     const title = kind === 'desktopLock' ? texts().unlockWindow(APPLICATION_NAME) : texts().passwordWindow;
     const hash = `#${kind}&uiLanguage=${settings().uiLanguage ?? 'system'}`;

@@ -4,20 +4,20 @@ import type { pageBridge } from '../../contracts/page-bridge.js';
 import { webLink } from '../../contracts/web-link.js';
 import type { AppWindow, Desktop, PageCall, PageHost } from '../../platform/desktop.js';
 import type { Invoke } from '../invoke.js';
-import type { HostTexts } from '../texts.js';
 import type { ApplicationWindows } from './application-windows.js';
 import { type GuardedDesktop, type PageRequest, PreviewRequest, refusalOf } from './page-guards.js';
+import type { PathDialogs } from './path-dialogs.js';
 
 export interface PageDoorParts {
   readonly desktop: GuardedDesktop & {
-    /** The page of the main window can follow a navigation target now. */
+    /** The page of the main window can go where a notice leads. */
     ready(): void;
     openPreview(path: string, uiLanguage: string): void;
   };
   readonly windows: ApplicationWindows;
-  readonly system: Pick<Desktop, 'dialogs' | 'openWebPage' | 'windows'>;
+  readonly system: Pick<Desktop, 'openWebPage' | 'windows'>;
+  readonly paths: PathDialogs;
   readonly invoke: Invoke;
-  readonly texts: () => HostTexts;
 }
 
 type Member = (typeof pageBridge.requests)[number];
@@ -26,35 +26,26 @@ type Member = (typeof pageBridge.requests)[number];
 export class PageDoor implements PageHost {
   constructor(private readonly parts: PageDoorParts) {}
 
-  async onCall(window: AppWindow, { member, args: [argument], topFrame }: PageCall): Promise<unknown> {
-    if (member === 'invoke') return this.#invoke({ window, topFrame, request: argument });
-    const { desktop, windows } = this.parts;
-    const allowed = topFrame && window === windows.main && !desktop.locked;
-    return this.#members[member as Exclude<Member, 'invoke'>](allowed, argument);
+  async onCall(window: AppWindow, { member, args: [request], topFrame }: PageCall): Promise<unknown> {
+    return this.#members[member as Member]({ window, request, topFrame });
   }
 
-  readonly #members: Record<Exclude<Member, 'invoke'>, (allowed: boolean, argument: unknown) => Promise<unknown>> = {
-    pickPaths: async (allowed, options) => {
-      if (!allowed) return [];
-      const kind = (options as { mode?: unknown } | null)?.mode === 'file' ? 'file' : 'folder';
-      return (await this.parts.system.dialogs.pick({ kind, many: true })) ?? [];
-    },
-    chooseAgentBundle: async (allowed, mode) => {
-      const { system, texts } = this.parts;
-      const { exportAgent, importAgent, agentBundle } = texts();
-      const filter = { name: agentBundle, extension: 'kestrov' };
-      if (!allowed) return null;
-      if (mode === 'export') {
-        return (await system.dialogs.save({ path: 'agent.kestrov', title: exportAgent, filter })) ?? null;
-      }
-      if (mode !== 'import') return null;
-      const chosen = await system.dialogs.pick({ kind: 'file', many: false, title: importAgent, filter });
-      return chosen?.[0] ?? null;
-    },
-    desktopReady: async (allowed) => {
-      if (allowed) this.parts.desktop.ready();
+  readonly #members: Record<Member, (asked: PageRequest) => unknown> = {
+    invoke: (asked) => this.#invoke(asked),
+    pickPaths: (asked) => (this.#mayChoose(asked) ? this.parts.paths.pick(asked.request) : []),
+    chooseAgentBundle: (asked) => (this.#mayChoose(asked) ? this.parts.paths.chooseAgentBundle(asked.request) : null),
+    desktopReady: (asked) => {
+      if (this.#isMain(asked)) this.parts.desktop.ready();
     },
   };
+
+  #isMain({ window, topFrame }: PageRequest): boolean {
+    return topFrame && window === this.parts.windows.main;
+  }
+
+  #mayChoose(asked: PageRequest): boolean {
+    return this.#isMain(asked) && !this.parts.desktop.locked;
+  }
 
   async #invoke(asked: PageRequest): Promise<Envelope> {
     const { desktop, windows, invoke } = this.parts;
@@ -75,17 +66,18 @@ export class PageDoor implements PageHost {
   /** The web opens in the user's browser. Of the application itself only one more window can be had: a preview. */
   onOpen(window: AppWindow, address: string): void {
     const { desktop, windows, system } = this.parts;
-    if (desktop.locked || desktop.isAuxiliary(window)) return;
-    const { page } = system.windows;
     const link = webLink(address);
-    if (!link?.startsWith(page)) {
-      if (link) system.openWebPage(link).catch((error) => console.error(`${link} was not opened:`, error));
+    if (!link || desktop.locked || desktop.isAuxiliary(window)) return;
+    const { page } = system.windows;
+    if (!link.startsWith(page)) {
+      system.openWebPage(link).catch((error) => console.error(`${link} was not opened:`, error));
       return;
     }
     const { hash, href } = new URL(link);
-    const { outputPreview, uiLanguage = '' } = Object.fromEntries(new URLSearchParams(hash.slice(1)));
-    const { data: path } = OutputPathSchema.safeParse(outputPreview);
+    const parameters = new URLSearchParams(hash.slice(1));
+    const { data: path } = OutputPathSchema.safeParse(parameters.get('outputPreview'));
     if (window !== windows.main || href !== `${page}${hash}` || path === undefined) return;
-    desktop.openPreview(path, ['zh-TW', 'en'].includes(uiLanguage) ? uiLanguage : 'system');
+    const language = parameters.get('uiLanguage') ?? '';
+    desktop.openPreview(path, ['zh-TW', 'en'].includes(language) ? language : 'system');
   }
 }

@@ -1,3 +1,4 @@
+import type { AgentStateSchema } from '../../contracts/agent-state.js';
 import type { ExecutionEvent } from '../../contracts/execution-event.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/execution-outcome.js';
 import type { TranscriptPieceSchema } from '../../contracts/sessions.js';
@@ -13,7 +14,12 @@ export class ChatHost extends FakeHost {
 
   constructor() {
     super();
+    const { 'agents.state': readState } = this.answers;
     Object.assign(this.answers, {
+      'agents.state': async (input) => {
+        const state = (await readState?.(input)) as AgentStateSchema;
+        return { ...state, sessionId: this.session(input.agentId).id };
+      },
       'agents.session': ({ agentId }) => ({ agentId, sessionId: this.session(agentId).id }),
       'agents.newSession': ({ agentId }) => this.select(agentId, `new-${this.requests.length}`),
       'sessions.select': ({ agentId, sessionId }) => this.select(agentId, sessionId),

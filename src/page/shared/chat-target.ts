@@ -4,7 +4,7 @@ import { phrase } from './language/translate.js';
 
 /** Whom a message can be for: an agent of the directory, or one of the two below until the directory has been read. */
 export type ChatTarget = Pick<AgentDirectoryRow, 'id' | 'name' | 'kind' | 'description'> &
-  Partial<Pick<AgentDirectoryRow, 'tier' | 'freshOnActivation'>>;
+  Partial<Pick<AgentDirectoryRow, 'tier' | 'freshOnActivation' | 'ownership' | 'icon'>>;
 
 export const ask: ChatTarget = {
   id: 'dar-idovad',

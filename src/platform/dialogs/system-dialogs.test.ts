@@ -1,8 +1,7 @@
-import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { beforeAll, expect, test } from 'vitest';
-import { describeWith, scratch, startDisplay } from '../test-kit/programs.js';
+import { describeWith, scratch, startDisplay, xdotool } from '../test-kit/programs.js';
 import { kdialog } from './kdialog.js';
 import { SystemDialogs } from './system-dialogs.js';
 import { zenity } from './zenity.js';
@@ -76,9 +75,9 @@ test('several files are told apart, whatever is in their names', () => {
 
 /** Presses keys as soon as a dialog is there. */
 async function press(title: string, ...keys: string[]): Promise<void> {
-  execFileSync('xdotool', ['search', '--sync', '--onlyvisible', '--name', title]);
+  await xdotool('search', '--sync', '--onlyvisible', '--name', title);
   for (const key of keys) {
     await wait(300);
-    execFileSync('xdotool', ['key', key]);
+    await xdotool('key', key);
   }
 }

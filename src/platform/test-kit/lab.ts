@@ -18,6 +18,8 @@ const script = `
   ruravo.ready();
 `;
 
+vi.setConfig({ testTimeout: 60_000 }); // a browser starts within a second, but not on a machine that runs all tests
+
 type Run = { value?: unknown; error?: string };
 
 /** Windows with a page that does what the test asks of it, and a host that takes down what the page asks. */

@@ -1,10 +1,11 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
+import { promisify } from 'node:util';
 import { afterAll, describe, vi } from 'vitest';
 
 const isInstalled = (program: string): boolean => existsSync(`/usr/bin/${program}`);
@@ -16,12 +17,24 @@ export function describeWith(programs: readonly string[], title: string, tests: 
   else describe.skip(`${title}, left out without ${missing.join(' and ')}`, tests);
 }
 
-/** A display of the test's own, with a window manager, until all tests of the file have ended. */
+/** A display and a bus of the test's own, with a window manager, until all tests of the file have ended. */
 export async function startDisplay(): Promise<void> {
-  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'disabled:'); // else each program would start a bus, and leave it running
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', await startBus()); // else each program would start a bus and leave it running
   const number = await start('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24']);
   vi.stubEnv('DISPLAY', `:${number}`);
   void start('openbox', []); // it never says that it is ready; the tests wait for what they see
+}
+
+/** Looks at the display and presses keys on it, as a user would. */
+export async function xdotool(...args: string[]): Promise<string> {
+  const { stdout } = await promisify(execFile)('xdotool', args, { timeout: 10_000 });
+  return stdout.trim();
+}
+
+/** Saves what the display shows into the folder that ULMIRA_PICTURES names. Without that variable it does nothing. */
+export async function photograph(name: string): Promise<void> {
+  const folder = process.env.ULMIRA_PICTURES;
+  if (folder) await promisify(execFile)('import', ['-window', 'root', join(folder, `${name}.png`)]);
 }
 
 const running = new Set<ChildProcess>();
@@ -35,7 +48,7 @@ afterAll(async () => {
 export async function start(program: string, args: readonly string[], input = ''): Promise<string> {
   const child = spawn(program, args, { stdio: ['pipe', 'ignore', 'ignore', 'pipe'] });
   running.add(child);
-  child.stdin?.end(input);
+  child.stdin?.on('error', () => {}).end(input); // most of them read nothing
   const [line] = await once(child.stdio[3] as Readable, 'data');
   return String(line).trim();
 }

@@ -14,12 +14,14 @@ import type { Tray, TrayContent, TrayOptions } from '../desktop.js';
 const programs: Partial<Record<NodeJS.Platform, string>> = {
   darwin: 'tray_darwin_release',
   win32: 'tray_windows_release.exe',
-  linux: 'tray_linux_release',
 };
 
 const Message = z.object({ type: z.string(), __id: z.int().optional() });
 
-/** An icon in the tray of macOS or Windows. A click on it opens the menu. Ends with this process. */
+/**
+ * An icon in the tray of macOS or Windows, which ends with this process. A click on it opens the menu, and the menu keeps
+ * the number of its entries.
+ */
 export async function openHelperTray(options: TrayOptions): Promise<Tray | undefined> {
   const folder = dirname(createRequire(import.meta.url).resolve('systray2/package.json'));
   const program = join(folder, 'traybin', programs[process.platform] ?? '');
@@ -45,13 +47,15 @@ export async function openHelperTray(options: TrayOptions): Promise<Tray | undef
   return {
     update(content) {
       menu = content.menu;
-      tell({ type: 'update-menu', menu: menuOf(icon, content) });
+      const shown = menuOf(icon, content);
+      tell({ type: 'update-menu', menu: shown }); // the icon and its tooltip; entries are told one by one
+      for (const item of shown.items) tell({ type: 'update-item', item, seq_id: -1 });
     },
     close: () => void child.stdin.end(),
   };
 }
 
-function menuOf(icon: string, { tooltip, menu }: TrayContent): object {
+function menuOf(icon: string, { tooltip, menu }: TrayContent) {
   const items = menu.map((entry, index) => ({
     title: entry === 'separator' ? '<SEPARATOR>' : entry.label,
     tooltip: '',

@@ -75,13 +75,14 @@ class StatusItem implements Tray, BusInterface {
 export async function openStatusItem(id: string, options: TrayOptions): Promise<Tray | undefined> {
   const bus = await Bus.session();
   if (!bus) return undefined;
-  const hosted = await bus.property(watcher, 'IsStatusNotifierHostRegistered').catch(() => false);
-  if (!hosted) {
-    bus.close();
+  const item = new StatusItem(bus, id, options);
+  try {
+    if (!(await bus.property(watcher, 'IsStatusNotifierHostRegistered'))) throw new Error('Nobody shows the icons.');
+    await item.register();
+  } catch {
+    bus.close(); // this desktop has no tray
     return undefined;
   }
-  const item = new StatusItem(bus, id, options);
-  await item.register();
   // A panel that starts anew knows of no icon.
   const ownerChanged = { path: '/org/freedesktop/DBus', interface: 'org.freedesktop.DBus', member: 'NameOwnerChanged' };
   await bus.listen(ownerChanged, (name, _before, owner) => {

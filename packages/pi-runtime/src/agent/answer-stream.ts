@@ -1,21 +1,9 @@
-import { readUsage } from '../providers/usage.js';
+import { answerOf } from '../providers/outcome.js';
 import { HeardAnswer } from '../session/heard-answer.js';
-import type { AssistantMessage, Model, StreamEvent } from '../types.js';
-import { untilStopped } from './until-stopped.js';
+import type { Model, StreamEvent } from '../types.js';
+import { untilStopped } from '../until-stopped.js';
 
 export type Answer = Extract<StreamEvent, { type: 'done' }>;
-
-/** An answer that did not come to its end. */
-export function unfinishedAnswer(
-  { provider, id, api }: Model,
-  stopReason: 'aborted' | 'error',
-  errorMessage: string,
-  content: AssistantMessage['content'] = [],
-): AssistantMessage {
-  const from = { provider, model: id, api };
-  const usage = readUsage();
-  return { role: 'assistant', content, ...from, stopReason, errorMessage, usage, timestamp: Date.now() };
-}
 
 /**
  * Holds every stream function to its contract, also one that somebody put in place: nothing is thrown, "done" comes
@@ -38,8 +26,9 @@ export async function* answerStream(
       heard.add(next.value);
     }
   } catch (error) {
-    const text = error instanceof Error ? error.message : String(error);
-    const message = unfinishedAnswer(model, signal.aborted ? 'aborted' : 'error', text, heard.content);
+    const errorMessage = error instanceof Error ? error.message : String(error);
+    const stopReason = signal.aborted ? 'aborted' : 'error';
+    const message = answerOf(model, { content: heard.content, stopReason, errorMessage });
     yield { type: 'done', message, retryable: false };
   }
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { Tool, Usage } from '../types.js';
+import type { Model, Tool, Usage } from '../types.js';
 import { calls, fails, type ScriptedAnswer, says, scriptedModel, scriptedSession } from './scripted-session.js';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
@@ -72,8 +72,12 @@ it('keeps the cache through a long tool call, and in the mode "streaming" no lon
   expect(session.cacheWarmingStatus.state).toBe('inactive');
 });
 
-it('does nothing for a model without a cache of a known lifetime', async () => {
-  const { session } = scriptedSession([first], { model: { ...scriptedModel, promptCache: undefined } });
+it.each<[string, Partial<Model>]>([
+  ['without a cache of a known lifetime', { promptCache: undefined }],
+  ['whose cache holds for one budget of thoughts', { id: 'anthropic/claude-haiku-4.5', reasoning: true }],
+])('does nothing for a model %s', async (_name, model) => {
+  const { session } = scriptedSession([first], { model: { ...scriptedModel, ...model } });
+  session.setThinkingLevel('high');
   session.setCacheWarmingMode('idle');
   await session.prompt('Hi');
   expect(session.cacheWarmingStatus.state).toBe('inactive');

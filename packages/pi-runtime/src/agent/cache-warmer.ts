@@ -1,5 +1,6 @@
+import { clampThinkingLevel, thinksByBudget } from '../providers/thinking.js';
 import type { AssistantMessage, CacheRetention, Usage } from '../types.js';
-import type { ModelRequest } from './model-calls.js';
+import type { AnsweredRequest, ModelRequest } from './model-request.js';
 
 /** "streaming" keeps the provider's prompt cache while a run lasts, "idle" between runs as well. */
 export type CacheWarmingMode = 'off' | 'streaming' | 'idle';
@@ -12,13 +13,6 @@ export interface CacheWarmingStatus {
   readonly nextWarmAt?: number;
   /** What the next request costs less when the cache is kept until then, with the cost of keeping it taken off. */
   readonly expectedSavingsUSD?: number;
-}
-
-/** The newest request of the conversation, which is also the beginning of the next one. */
-export interface AnsweredRequest {
-  readonly request: ModelRequest;
-  readonly sentAt: number;
-  readonly usage: Usage;
 }
 
 /** The least that every provider accepts as the length of an answer. */
@@ -70,6 +64,10 @@ export class CacheWarmer {
     const { cost, promptCache } = request.model;
     const lifetimeMs = 1000 * ((this.retention !== 'none' && promptCache?.[this.retention]) || 0);
     if (lifetimeMs === 0) return { reason: 'The provider keeps no cache of a known lifetime for this model.' };
+    // The budget is part of what was cached, and too large for a short answer.
+    if (thinksByBudget(request.model) && clampThinkingLevel(request.model, request.thinkingLevel ?? 'off') !== 'off') {
+      return { reason: 'While this model thinks, its cache can only be kept by whole answers.' };
+    }
     if (Date.now() > sentAt + lifetimeMs) return { reason: 'The cache has expired.' };
     const perToken = Math.max(cost.input, cost.cacheWrite) - 2 * cost.cacheRead; // read to keep it, then to use it
     const expectedSavingsUSD = (promptTokens(usage) * perToken) / 1e6 - this.spentUSD;

@@ -1,17 +1,13 @@
 import { randomInt } from 'node:crypto';
+import { answerOf } from '../providers/outcome.js';
 import { modelHistory } from '../session/history.js';
-import type { AssistantMessage, Context, Model, StreamEvent, StreamOptions } from '../types.js';
-import { type Answer, answerStream, unfinishedAnswer } from './answer-stream.js';
-import type { AnsweredRequest } from './cache-warmer.js';
+import type { AssistantMessage, StreamEvent } from '../types.js';
+import { type Answer, answerStream } from './answer-stream.js';
 import type { MessageUpdate } from './events.js';
+import type { AnsweredRequest, ModelRequest } from './model-request.js';
 import { requestMessages } from './request-messages.js';
 import { finishAnswer } from './say-message.js';
 import type { SessionState } from './session-state.js';
-
-export interface ModelRequest extends Pick<StreamOptions, 'thinkingLevel' | 'maxTokens'> {
-  readonly model: Model;
-  readonly context: Context;
-}
 
 const HEARD = new Set<StreamEvent['type']>(['thinking_start', 'thinking_delta', 'thinking_end', 'text_delta']);
 
@@ -37,7 +33,8 @@ export class ModelCalls {
     for await (const event of this.send(request, signal)) {
       if (!begun) {
         begun = true;
-        const message = unfinishedAnswer(model, 'aborted', 'The program ended while this answer was being written.');
+        const errorMessage = 'The program ended while this answer was being written.';
+        const message = answerOf(model, { stopReason: 'aborted', errorMessage });
         manager.begin(message);
         emit({ type: 'message_start', message });
       }
@@ -56,7 +53,7 @@ export class ModelCalls {
 
   /** Asks for an answer that is not part of the conversation. Only what it cost is kept. */
   async ask(request: ModelRequest, kind: 'cache_warm' | 'compaction', signal: AbortSignal): Promise<AssistantMessage> {
-    let answer = unfinishedAnswer(request.model, 'aborted', 'The request was stopped.');
+    let answer = answerOf(request.model, { stopReason: 'aborted' });
     for await (const event of this.send(request, signal)) if (event.type === 'done') answer = event.message;
     const { provider, model, usage } = answer;
     if (usage.totalTokens > 0) this.state.manager.append({ type: 'usage', kind, provider, model, usage });

@@ -59,7 +59,8 @@ export class Run {
       if (this.signal.aborted) break;
       const about = { toolCallId: call.id, toolName: call.name };
       this.state.emit({ type: 'tool_execution_start', ...about, args: call.arguments });
-      const { isError, ...result } = await runToolCall(call, this.state.agent.tools, this.signal);
+      const { agent, model } = this.state;
+      const { isError, ...result } = await runToolCall(call, agent.tools, model, this.signal);
       this.state.emit({ type: 'tool_execution_end', ...about, result, isError });
       const shown = await this.state.manager.keepImages(result.content);
       sayMessage(this.state, { role: 'toolResult', ...about, content: shown, isError, timestamp: Date.now() });

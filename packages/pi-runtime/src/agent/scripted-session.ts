@@ -1,8 +1,8 @@
 import { ExtensionRunner } from '../extensions/runner.js';
+import { answerOf } from '../providers/outcome.js';
 import { SessionManager } from '../session/manager.js';
 import type { AssistantMessage, Context, Model, StreamEvent, StreamFunction, StreamOptions, Tool } from '../types.js';
 import { AgentSession } from './agent-session.js';
-import { unfinishedAnswer } from './answer-stream.js';
 import type { AgentSessionEvent } from './events.js';
 
 export const scriptedModel: Model = {
@@ -74,8 +74,7 @@ export function scriptedSession(answers: (ScriptedAnswer | StreamFunction)[], op
 
 /** An answer as a provider streams it. */
 export async function* stream(model: Model, { advice, ...given }: ScriptedAnswer): AsyncGenerator<StreamEvent> {
-  const { errorMessage: _, ...empty } = unfinishedAnswer(model, 'error', '');
-  const message: AssistantMessage = { ...empty, stopReason: 'stop', ...given };
+  const message = answerOf(model, given);
   for (const [index, part] of message.content.entries()) {
     if (part.type === 'text') yield { type: 'text_delta', index, delta: part.text };
     if (part.type !== 'thinking') continue;

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { readJson } from '../session/json.js';
+import { readJson } from '../json.js';
 import type { Tool } from '../types.js';
 
 interface Schema {

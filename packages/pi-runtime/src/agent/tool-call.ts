@@ -1,7 +1,7 @@
-import type { Tool, ToolCallPart, ToolResult } from '../types.js';
+import type { Model, Tool, ToolCallPart, ToolResult } from '../types.js';
+import { untilStopped } from '../until-stopped.js';
 import { cutText } from './cut-text.js';
 import { fitArguments } from './tool-arguments.js';
-import { untilStopped } from './until-stopped.js';
 
 /** No model makes use of more, and the conversation keeps every character. */
 const MAX_TEXT = 400_000;
@@ -10,8 +10,11 @@ const MAX_TEXT = 400_000;
 export async function runToolCall(
   { id, name, arguments: args }: ToolCallPart,
   tools: readonly Tool[],
+  { contextWindow }: Model,
   signal: AbortSignal,
 ): Promise<ToolResult & { isError: boolean }> {
+  // A fifth of the window: beside a summary there must be room for it, or the model would call for it for ever.
+  const limit = Math.min(MAX_TEXT, Math.floor(contextWindow * 0.8));
   try {
     signal.throwIfAborted();
     const tool = tools.find((candidate) => candidate.name === name);
@@ -20,12 +23,12 @@ export async function runToolCall(
     const result = await untilStopped(running, signal);
     if (!isResult(result)) throw new Error(`The tool "${name}" has run, but what it answered is not a result.`);
     const content = result.content.map((part) =>
-      part.type === 'text' ? { ...part, text: cutText(part.text, MAX_TEXT) } : part,
+      part.type === 'text' ? { ...part, text: cutText(part.text, limit) } : part,
     );
     return { ...result, content, isError: result.isError ?? false };
   } catch (error) {
     const text = error instanceof Error ? error.message : String(error);
-    return { content: [{ type: 'text', text: cutText(text, MAX_TEXT) }], isError: true };
+    return { content: [{ type: 'text', text: cutText(text, limit) }], isError: true };
   }
 }
 

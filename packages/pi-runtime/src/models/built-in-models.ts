@@ -1,7 +1,8 @@
 import { findProvider, type ModelInfo, type ModelPrice } from '@pydantic/genai-prices';
+import { bareId } from '../providers/bare-id.js';
+import { promptCacheOf } from '../providers/prompt-cache.js';
 import type { Model } from '../types.js';
-import { bareId, modelTraits } from './model-traits.js';
-import { promptCacheOf } from './prompt-cache.js';
+import { modelTraits } from './model-traits.js';
 import { CODEX, PROVIDERS, type ProviderDefinition } from './provider-list.js';
 
 /** Price lists name everything that was ever sold; an agent needs a model that answers in text and calls tools. */

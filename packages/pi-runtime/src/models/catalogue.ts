@@ -1,6 +1,7 @@
 import type { Model } from '../types.js';
 import { answersInText, builtInModels, describeModel } from './built-in-models.js';
-import { type OwnProvider, withOwnModels } from './models-file.js';
+import { withOwnModels } from './models-file.js';
+import type { OwnProvider } from './models-file-schema.js';
 import { CODEX, PROVIDERS } from './provider-list.js';
 import type { ListedModel } from './remote-catalogue.js';
 

@@ -1,29 +1,31 @@
-import { z } from 'zod';
+import { isRecord } from '../json.js';
 import { withFileLock } from './file-lock.js';
 import { readPrivateJson, writePrivateJson } from './private-file.js';
 
-const OauthCredential = z.looseObject({
-  type: z.literal('oauth'),
-  access: z.string().min(1),
-  refresh: z.string().min(1),
+export interface OauthCredential {
+  readonly type: 'oauth';
+  readonly access: string;
+  readonly refresh: string;
   /** When the access token ends, in milliseconds since 1970; it is used as it is when that is not known. */
-  expires: z.number().optional(),
-});
-export type OauthCredential = z.output<typeof OauthCredential>;
+  readonly expires?: number;
+  readonly accountId?: string;
+}
+export type Credential = OauthCredential | { readonly type: 'api_key'; readonly key: string };
 
-const Credential = z.discriminatedUnion('type', [
-  OauthCredential,
-  z.looseObject({ type: z.literal('api_key'), key: z.string().min(1) }),
+/** The fields that an entry of each type needs. */
+const NEEDED = new Map([
+  ['oauth', ['access', 'refresh']],
+  ['api_key', ['key']],
 ]);
-export type Credential = z.output<typeof Credential>;
 
 /** What `auth.json` holds for a provider. Reads the file at each call: other processes write it too. */
 export async function readStoredCredential(provider: string, authPath: string): Promise<Credential | undefined> {
   const entries = await readEntries(authPath);
   if (!Object.hasOwn(entries, provider)) return undefined;
-  const { data, error } = Credential.safeParse(entries[provider]);
-  if (error) throw new Error(`${authPath} is damaged at "${provider}": ${fields(error)}. Sign in again.`);
-  return data;
+  const entry = isRecord(entries[provider]) ? entries[provider] : {};
+  const wrong = NEEDED.get(String(entry.type))?.filter((field) => !entry[field] || typeof entry[field] !== 'string');
+  if (wrong?.length === 0) return entry as unknown as Credential;
+  throw new Error(`${authPath} is damaged at "${provider}": ${wrong?.join(', ') ?? 'type'}. Sign in again.`);
 }
 
 /** Replaces one entry, or removes it, and leaves the others as they are. */
@@ -59,10 +61,6 @@ async function replaceEntry(provider: string, authPath: string, credential?: Cre
 
 async function readEntries(authPath: string): Promise<Record<string, unknown>> {
   const value = (await readPrivateJson(authPath)) ?? {};
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) {
-    throw new Error(`${authPath} is damaged: it must hold one object. Mend it or move it away.`);
-  }
-  return { ...value };
+  if (isRecord(value)) return value;
+  throw new Error(`${authPath} is damaged: it must hold one object. Mend it or move it away.`);
 }
-
-const fields = (error: z.ZodError) => error.issues.map(({ path }) => path.join('.') || 'type').join(', ');

@@ -1,3 +1,4 @@
+import { bareId } from '../providers/bare-id.js';
 import type { Model } from '../types.js';
 
 /** What price lists don't tell of a model. Its id does: makers name their families consistently. */
@@ -29,12 +30,4 @@ export function modelTraits(id: string): Traits {
     reasoning: THINKS.test(name) && !DOES_NOT_THINK.test(name),
     maxTokens: OUTPUT_LIMITS.find(([family]) => family.test(name))?.[1] ?? USUAL_OUTPUT_LIMIT,
   };
-}
-
-/** An id without the maker in front and without a variant behind: "anthropic/claude-opus-4.5:batch" → "claude-opus-4.5". */
-export function bareId(id: string): string {
-  return id
-    .slice(id.lastIndexOf('/') + 1)
-    .replace(/:.*/, '')
-    .toLowerCase();
 }

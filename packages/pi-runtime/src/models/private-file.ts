@@ -1,6 +1,7 @@
 import { lstat, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { readJson } from '../json.js';
 
 const isMissing = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'ENOENT';
 
@@ -13,12 +14,10 @@ export async function readPrivateJson(path: string): Promise<unknown> {
     if (isMissing(cause)) return undefined;
     throw new Error(`${path} cannot be read.`, { cause });
   }
-  try {
-    return JSON.parse(text);
-  } catch {
-    // The parser's own message quotes the text, which may hold a key.
-    throw new Error(`${path} is damaged: it is not valid JSON. Mend it or move it away.`);
-  }
+  const value = readJson(text);
+  // The parser's own message would quote the text, which may hold a key.
+  if (value === undefined) throw new Error(`${path} is damaged: it is not valid JSON. Mend it or move it away.`);
+  return value;
 }
 
 /**

@@ -1,4 +1,4 @@
-import { untilStopped } from '../agent/until-stopped.js';
+import { untilStopped } from '../until-stopped.js';
 import type { CodexService } from './codex-service.js';
 import { CodexRefusal, requestCodexTokens } from './codex-tokens.js';
 import { type OauthCredential, readStoredCredential, renewCredential } from './credentials.js';

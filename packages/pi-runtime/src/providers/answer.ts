@@ -1,35 +1,41 @@
+import { isRecord, readJson } from '../json.js';
 import type {
   AssistantMessage,
-  Model,
   ProviderMetadata,
   StreamEvent,
   TextPart,
   ThinkingPart,
   ToolCallPart,
-  Usage,
 } from '../types.js';
+import { isUnknownEvent } from './error-report.js';
 import type { StreamPart } from './language-model.js';
-import { readUsage } from './usage.js';
+
+/** No model says so much, but some servers repeat themselves for ever. */
+const MAX_CHARACTERS = 4_000_000;
 
 /** A text or thinking that still grows. It takes its place in the message with its first words. */
 type Block = { part: TextPart | ThinkingPart; index?: number };
-type Finish = Extract<StreamPart, { type: 'finish' }>;
 
 /** Gathers what a provider package streams into one message and tells each step of it. */
 export class Answer {
   readonly content: AssistantMessage['content'] = [];
-  usage: Usage = readUsage();
-  finish: Finish['finishReason'] | undefined;
+  /** Why it ended, and what it cost. */
+  finish: Extract<StreamPart, { type: 'finish' }> | undefined;
   /** The first error that came inside the stream. */
   error: unknown;
+  hasUnknownEvents = false;
   /** A call whose arguments are no JSON object: it was cut off, or the model wrote nonsense. */
   brokenCall: string | undefined;
   private readonly open = new Map<string, Block>();
   private readonly remembered = new Set<unknown>();
+  private characters = 0;
 
-  constructor(private readonly model: Model) {}
+  get isEndless(): boolean {
+    return this.characters > MAX_CHARACTERS;
+  }
 
   take(part: StreamPart): StreamEvent[] {
+    if ('delta' in part) this.characters += part.delta.length;
     switch (part.type) {
       case 'text-start':
       case 'reasoning-start':
@@ -44,11 +50,11 @@ export class Answer {
       case 'tool-call':
         return this.call(part);
       case 'finish':
-        this.finish = part.finishReason;
-        this.usage = readUsage(this.model, part);
+        this.finish = part;
         return [];
       case 'error':
-        this.error ??= part.error;
+        if (isUnknownEvent(part.error)) this.hasUnknownEvents = true;
+        else this.error ??= part.error;
         return [];
       default:
         return [];
@@ -134,10 +140,6 @@ export class Answer {
 
 function readArguments(input: string): Record<string, unknown> | undefined {
   if (input.trim() === '') return {};
-  try {
-    const value: unknown = JSON.parse(input);
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : undefined;
-  } catch {
-    return undefined; // the caller says so
-  }
+  const value = readJson(input);
+  return isRecord(value) ? value : undefined;
 }

@@ -1,4 +1,5 @@
-import { THINKING_TOKENS } from './thinking.js';
+import { longestAnswer } from './longest-answer.js';
+import { THINKING_TOKENS, thinksByBudget } from './thinking.js';
 import type { Wire, WireRequest } from './wire.js';
 
 export const anthropicWire: Wire = {
@@ -11,12 +12,12 @@ export const anthropicWire: Wire = {
     anthropic: { cacheControl: { type: 'ephemeral', ...(retention === 'long' && { ttl: '1h' }) } },
   }),
   options(request) {
-    const { model, maxTokens = model.maxTokens, thinking } = request;
+    const { model, maxTokens = longestAnswer(model), thinking } = request;
     if (!thinking) return { maxOutputTokens: maxTokens };
     if (thinking === 'off') {
       return { maxOutputTokens: maxTokens, providerOptions: { anthropic: { thinking: { type: 'disabled' } } } };
     }
-    if (!countsTokens(model.id)) {
+    if (model.id.includes('claude-') && !thinksByBudget(model)) {
       return {
         maxOutputTokens: maxTokens,
         providerOptions: {
@@ -43,11 +44,6 @@ export const anthropicWire: Wire = {
  */
 const BOUND = /claude-(fable-5-[1-9]|(opus|sonnet)-5-5)/;
 const DROP_UNBOUND = { blockBinding: { prefixMismatchBehavior: 'drop_block' } };
-
-/** Claude up to 4.5, and other makers' models behind this format, take a budget; later ones take an effort. */
-function countsTokens(id: string): boolean {
-  return !id.includes('claude-') || /claude-(\d|(opus|sonnet|haiku)-4(-[0-5])?(-\d{6,}|-latest|$))/.test(id);
-}
 
 /** With a budget, a tool loop must go on as it began: thinking cannot start between a call and its result. */
 function continuesWithoutThinking({ prompt }: WireRequest): boolean {

@@ -1,3 +1,5 @@
+import { readJson } from '../json.js';
+
 const CLAIMS = 'https://api.openai.com/auth';
 
 /** What the subscription's endpoint wants besides the access token; the token itself names the account. */
@@ -14,11 +16,7 @@ export const CODEX_ORIGINATOR = 'pi';
 
 /** Reads the account from the token without checking its signature: the provider does that. */
 export function codexAccountId(accessToken: string): string | undefined {
-  try {
-    const claims = JSON.parse(Buffer.from(accessToken.split('.')[1] ?? '', 'base64url').toString('utf8'));
-    const id = claims?.[CLAIMS]?.chatgpt_account_id;
-    return typeof id === 'string' ? id : undefined;
-  } catch {
-    return undefined; // no token of this kind: the request goes out without the header and the provider says why
-  }
+  const claims = readJson(Buffer.from(accessToken.split('.')[1] ?? '', 'base64url').toString('utf8'));
+  const id = (claims as { [CLAIMS]?: { chatgpt_account_id?: unknown } } | undefined)?.[CLAIMS]?.chatgpt_account_id;
+  return typeof id === 'string' ? id : undefined;
 }

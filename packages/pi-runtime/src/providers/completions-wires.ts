@@ -1,5 +1,6 @@
 import type { ThinkingLevel } from '../types.js';
 import type { ProviderOptions } from './language-model.js';
+import { longestAnswer } from './longest-answer.js';
 import { openrouterWire } from './openrouter-wire.js';
 import type { Wire, WireRequest } from './wire.js';
 
@@ -89,7 +90,7 @@ export const completionsWires: Record<string, Wire> = {
       return createFireworks(settings).chatModel(model.id);
     },
     options(request) {
-      const { maxTokens = request.model.maxTokens, thinking, retention, sessionId } = request;
+      const { maxTokens = longestAnswer(request.model), thinking, retention, sessionId } = request;
       return {
         maxOutputTokens: maxTokens, // their own default cuts answers off early
         providerOptions: {

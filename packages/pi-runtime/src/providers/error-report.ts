@@ -1,4 +1,5 @@
 import { STATUS_CODES } from 'node:http';
+import { isRecord, readJson } from '../json.js';
 
 type Json = Record<string, unknown>;
 
@@ -10,16 +11,13 @@ export interface ErrorReport {
   retryAfterMs?: number;
 }
 
-export const isRecord = (value: unknown): value is Json => typeof value === 'object' && value !== null;
-
 export function readReport(error: unknown): ErrorReport {
   if (!isRecord(error)) return { message: String(error) };
   // An answer that began well and broke later still carries its first status.
   const status = typeof error.statusCode === 'number' && error.statusCode >= 300 ? error.statusCode : undefined;
   const body = typeof error.responseBody === 'string' ? readBody(error.responseBody) : undefined;
   // A package that does not know the shape of an answer hands it over: often it is an error in other words.
-  const unknown = 'value' in error ? error.value : error.name === 'AI_JSONParseError' ? {} : error;
-  const said = readSaid(body ?? unknown);
+  const said = readSaid(body ?? ('value' in error ? error.value : error));
   const after = retryAfter(isRecord(error.responseHeaders) ? error.responseHeaders : {});
   return {
     ...said,
@@ -29,12 +27,13 @@ export function readReport(error: unknown): ErrorReport {
   };
 }
 
+/** Providers add kinds of events to their formats. One that tells of no error changes nothing in an answer. */
+export const isUnknownEvent = (error: unknown): boolean =>
+  isRecord(error) && error.name === 'AI_TypeValidationError' && readReport(error).message === undefined;
+
 function readBody(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text.trimStart().startsWith('<') ? {} : { message: text }; // an HTML page says nothing that the status doesn't
-  }
+  const isPage = text.trimStart().startsWith('<'); // it says nothing that the status does not
+  return readJson(text) ?? (isPage ? {} : { message: text });
 }
 
 /** Finds code and message in the shapes that the providers have for an error, outermost first. */

@@ -1,4 +1,5 @@
-import { isRecord, readReport } from './error-report.js';
+import { isRecord } from '../json.js';
+import { readReport } from './error-report.js';
 import { redactKey } from './redact-key.js';
 
 export interface Failure {
@@ -11,14 +12,14 @@ export interface Failure {
 
 const MESSAGE_LIMIT = 600;
 const OVERFLOW =
-  /context.?length|context.?window|prompt is too long|request_too_large|too many (input )?tokens|token count.*exceeds|maximum prompt length|reduce the length|input.*too (long|large)/i;
+  /context.?(length|window|limit|size)|token limit|prompt is too long|request_too_large|too many (input )?tokens|token count.*exceeds|maximum prompt length|reduce the length|input.*too (long|large)/i;
 const BAD_KEY = /api.?key.{0,20}(not valid|invalid)|(invalid|incorrect) api.?key/i;
 /** Answered with 429 as well, but waiting a few seconds does not help. */
 const USED_UP = /insufficient_quota|usage_limit|billing|credit/i;
 const PASSING = /overloaded|rate_limit|capacity|server_error|api_error|internal|unavailable|timeout/i;
 
 /** Turns whatever ended an answer into words for the user and into advice for whoever may try again. */
-export function describeFailure(error: unknown, key: string): Failure {
+export function describeFailure(error: unknown, key?: string): Failure {
   const broken = connectionCode(error);
   const report = readReport(error);
   if (broken && !report.status) {
@@ -41,7 +42,7 @@ export function describeFailure(error: unknown, key: string): Failure {
   };
 }
 
-/** The system's code of a connection that could not be made or broke. */
+/** What was wrong with a connection that could not be made, broke or damaged the answer; mostly the system's code. */
 function connectionCode(error: unknown): string | undefined {
   for (let depth = 0; depth < 8 && isRecord(error); depth++) {
     if (
@@ -50,6 +51,7 @@ function connectionCode(error: unknown): string | undefined {
     ) {
       return error.code;
     }
+    if (error.name === 'AI_JSONParseError') return 'damaged data';
     if (/^terminated$|^Response stream ended/.test(String(error.message))) return 'terminated';
     error = error.cause;
   }

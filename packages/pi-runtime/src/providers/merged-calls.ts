@@ -1,3 +1,5 @@
+import { readJson } from '../json.js';
+
 interface CallDelta {
   index?: number;
   function?: { name?: string; arguments?: string };
@@ -42,7 +44,7 @@ class HeldCalls {
   /** What of an event may go on now. */
   pass(text: string): string {
     if (!text.startsWith('data:')) return `${text}\n\n`; // a sign of life
-    const chunk = text.includes('"tool_calls"') ? readChunk(text.slice(5)) : undefined;
+    const chunk = text.includes('"tool_calls"') ? (readJson(text.slice(5)) as Chunk | undefined) : undefined;
     const [choice] = chunk?.choices ?? [];
     const { tool_calls: deltas = [], ...others } = choice?.delta ?? {};
     if (!chunk || deltas.length === 0) return `${this.release()}${text}\n\n`;
@@ -68,13 +70,5 @@ class HeldCalls {
     const known = this.calls.get(call.index ?? 0);
     if (known) known.words.push(words);
     else this.calls.set(call.index ?? 0, { call, words: [words] });
-  }
-}
-
-function readChunk(text: string): Chunk | undefined {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined; // the package says what is wrong with it
   }
 }

@@ -1,6 +1,6 @@
-import { OPENAI_DAY, OPENAI_HALF_DAY } from '../models/prompt-cache.js';
 import { codexHeaders } from './codex-headers.js';
 import type { ProviderOptions } from './language-model.js';
+import { OPENAI_DAY, OPENAI_HALF_DAY } from './prompt-cache.js';
 import type { Wire, WireRequest } from './wire.js';
 
 /** The responses format. Nothing is kept at the provider: reasoning comes back encrypted and goes out again with us. */

@@ -9,7 +9,7 @@ import type {
   ToolResultMessage,
 } from '../types.js';
 import type { Prompt, ProviderOptions } from './language-model.js';
-import { wireCallId } from './wire-call-id.js';
+import { wireCallId, wireToolName } from './wire-names.js';
 
 type AssistantContent = Extract<Prompt[number], { role: 'assistant' }>['content'];
 type UserContent = Extract<Prompt[number], { role: 'user' }>['content'];
@@ -58,7 +58,7 @@ function toolMessages(
     const shown = result ? visible(model, result.content) : [];
     if (!imagesInToolResults) images.push(...shown.filter((part) => part.type === 'image').map(file));
     const output = toolOutput(result, shown, imagesInToolResults);
-    return { type: 'tool-result', toolCallId: wireCallId(model, id), toolName: name, output };
+    return { type: 'tool-result', toolCallId: wireCallId(model, id), toolName: wireToolName(name), output };
   });
   if (images.length === 0) return [{ role: 'tool', content }];
   const words = { type: 'text' as const, text: 'The pictures that the tools returned:' };
@@ -98,7 +98,7 @@ function assistantContent(model: Model, message: AssistantMessage): AssistantCon
   for (const part of message.content) {
     const meta = own && part.meta ? { providerOptions: part.meta as ProviderOptions } : {};
     if (part.type === 'toolCall') {
-      const call = { toolCallId: wireCallId(model, part.id), toolName: part.name, input: part.arguments };
+      const call = { toolCallId: wireCallId(model, part.id), toolName: wireToolName(part.name), input: part.arguments };
       content.push({ type: 'tool-call', ...call, ...meta });
     } else if (part.type === 'thinking') {
       if (own) content.push({ type: 'reasoning', text: part.thinking, ...meta });

@@ -13,12 +13,19 @@ let current: { proxies: string; dispatcher: Dispatcher } | undefined;
 /** Connections that go through the proxy which the environment names, read again when it changes. */
 async function dispatcher(): Promise<Dispatcher> {
   const proxies = PROXY_VARIABLES.map((name) => process.env[name] ?? process.env[name.toUpperCase()]).join('\n');
-  if (current?.proxies !== proxies) {
-    const { EnvHttpProxyAgent } = await import('undici');
-    const limits = { headersTimeout: SILENCE_LIMIT_MS, bodyTimeout: SILENCE_LIMIT_MS };
-    current = { proxies, dispatcher: new EnvHttpProxyAgent(limits) };
-  }
+  if (current?.proxies !== proxies) current = { proxies, dispatcher: await connections(proxies.trim() !== '') };
   return current.dispatcher;
+}
+
+async function connections(hasProxy: boolean): Promise<Dispatcher> {
+  const limits = { headersTimeout: SILENCE_LIMIT_MS, bodyTimeout: SILENCE_LIMIT_MS };
+  if (hasProxy) {
+    const { default: undici } = await import('undici');
+    return new undici.EnvHttpProxyAgent(limits);
+  }
+  // All of the package takes three times as long to load, and the first answer of a session waits for it.
+  const { default: Agent } = await import('undici/lib/dispatcher/agent.js');
+  return new Agent(limits);
 }
 
 /** The platform's fetch through the proxy that the environment names. It follows no redirect: a secret would go along. */
@@ -34,15 +41,35 @@ export async function proxiedFetch(url: string, init: Init): Promise<Response> {
 export function providerFetch(model: Model, { fetch, onPayload, onResponse }: StreamOptions): Fetch {
   return async (input, init: Init = {}) => {
     let { body } = init;
-    if (onPayload && typeof body === 'string') {
-      const payload: unknown = JSON.parse(body);
-      body = JSON.stringify((await onPayload(payload, model)) ?? payload);
+    if (typeof body === 'string') {
+      if (onPayload) {
+        const payload: unknown = JSON.parse(body);
+        body = JSON.stringify((await onPayload(payload, model)) ?? payload);
+      }
+      body = withWholeCharacters(body);
     }
     // Looked up at each call: the platform's fetch may be replaced while the program runs.
     const send = fetch ?? globalThis.fetch;
     const sent = { ...init, body, redirect: 'manual', dispatcher: await dispatcher() } as Init;
     const response = await send(input, sent);
     onResponse?.({ status: response.status, headers: Object.fromEntries(response.headers) });
-    return response;
+    return expectStream(response);
   };
+}
+
+/** An answer that was cut off can end in half a character, and providers refuse every conversation that holds one. */
+const withWholeCharacters = (json: string): string =>
+  json.replace(/(\\+)ud[89a-f][0-9a-f]{2}/g, (found, slashes: string) =>
+    slashes.length % 2 === 1 ? `${slashes.slice(1)}\ufffd` : found,
+  );
+
+/** Gateways and the sign-in pages of networks say "200" too, and then something else than an answer. */
+async function expectStream(response: Response): Promise<Response> {
+  if (!response.ok || !response.body || !/json|html/.test(response.headers.get('content-type') ?? '')) return response;
+  const responseBody = await response.text();
+  if (!/^\s*[[{<]/.test(responseBody)) return new Response(responseBody, response); // an answer under a wrong name
+  if (responseBody.trimStart().startsWith('<')) {
+    throw new Error('A web page came instead of an answer. Does the network ask for a sign-in?');
+  }
+  throw Object.assign(new Error('The response holds no answer.'), { responseBody });
 }

@@ -2,7 +2,7 @@ const REDACTED = '[redacted]';
 const MASK = /\*+|•+|…|\.{3,}|x{4,}/i;
 
 /** Providers echo the key that they refuse: whole, escaped, or with its middle hidden. None of it may be shown. */
-export function redactKey(text: string, key: string): string {
+export function redactKey(text: string, key = ''): string {
   const general = text
     .replace(/\bBearer\s+[\w.~+/=-]+/gi, `Bearer ${REDACTED}`)
     .replace(/\b(?:sk|pk|gsk|rk|xai|csk|fw)[-_][\w*•….-]{6,}/g, REDACTED);

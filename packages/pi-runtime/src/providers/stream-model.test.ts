@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { type ScriptedProvider, type Step, startScriptedProvider } from '../../../../tests/kit/scripted-provider.js';
 import type { Api, AssistantMessage, Context, Message, Model, StreamEvent, StreamOptions } from '../types.js';
-import { streamModel } from './stream-model.js';
+import { streamWith } from './stream-model.js';
 
 const KEY = 'sk-scripted-0123456789abcdef';
 const APIS = [
@@ -43,10 +43,19 @@ const read = {
 const picture = { type: 'image' as const, data: 'iVBORw0KGgo=', mimeType: 'image/png' };
 const user = (text: string): Message => ({ role: 'user', content: text, timestamp: 1 });
 
-async function ask(asked: Model, context: Partial<Context> = {}, options: StreamOptions = {}) {
+interface Asked extends StreamOptions {
+  apiKey?: string;
+  heard?: (event: StreamEvent) => void;
+}
+
+async function ask(asked: Model, context: Partial<Context> = {}, { apiKey = KEY, heard, ...options }: Asked = {}) {
   const events: StreamEvent[] = [];
   const full = { systemPrompt: 'Be brief.', messages: [user('Hello?')], tools: [read], ...context };
-  for await (const event of streamModel(asked, full, { apiKey: KEY, ...options })) events.push(event);
+  const stream = streamWith({ getAuth: async () => ({ auth: { apiKey } }) });
+  for await (const event of stream(asked, full, options)) {
+    heard?.(event);
+    events.push(event);
+  }
   const done = events.at(-1);
   if (done?.type !== 'done') throw new Error('The stream did not end with "done".');
   return { events, done, message: done.message };
@@ -153,6 +162,18 @@ describe.each(APIS)('%s', (api) => {
       /^400/,
       { contextOverflow: true },
     ],
+    [
+      'an error that says it is a success',
+      { status: 200, body: { error: { message: `Not for ${KEY}.`, code: 'no_access' } } },
+      /^no_access: Not for \[redacted\]/,
+      {},
+    ],
+    [
+      'the sign-in page of a network',
+      { status: 200, headers: { 'content-type': 'text/html' }, body: '<html>Welcome</html>' },
+      /^A web page came/,
+      {},
+    ],
     ['a redirect', { status: 307, headers: { location: '/v1/messages' }, body: '' }, /^307/, {}],
   ])('tells %s in words and never shows the key', async (_name, failure, words, advice) => {
     provider.script(failure);
@@ -174,11 +195,19 @@ describe.each(APIS)('%s', (api) => {
     expect(message.content).toMatchObject([{ type: 'text', text: 'Half an ' }]);
   });
 
+  test('passes over events that it does not know, but not over damaged ones', async () => {
+    const strange = (raw: string): Step[] => [{ text: 'One ' }, { raw }, { text: 'two' }];
+    provider.script(strange('event: later\ndata: {"type":"later"}\n\n'), strange('data: {"torn\n\n'));
+    const { message } = await ask(model(api));
+    expect(message).toMatchObject({ stopReason: 'stop', content: [{ text: 'One two' }] });
+    expect((await ask(model(api))).done).toMatchObject({ retryable: true, message: { stopReason: 'error' } });
+  });
+
   test('an abort ends a silent provider at once', async () => {
     provider.script([{ text: 'Wait' }, { silence: true }]);
     const stop = new AbortController();
-    setTimeout(() => stop.abort(), 60);
-    const { message } = await ask(model(api), {}, { signal: stop.signal });
+    const heard = ({ type }: StreamEvent) => type === 'text_delta' && stop.abort();
+    const { message } = await ask(model(api), {}, { signal: stop.signal, heard });
     expect(message).toMatchObject({ stopReason: 'aborted', content: [{ type: 'text', text: 'Wait' }] });
     await provider.requests[0]?.closed;
   });
@@ -319,19 +348,29 @@ test.each([
   });
 });
 
+test('an answer without end is ended', async () => {
+  provider.script([...Array<Step>(90).fill({ text: 'again '.repeat(10_000) }), { silence: true }]);
+  expect((await ask(model('openai-completions'))).message.stopReason).toBe('length');
+  await provider.requests[0]?.closed;
+});
+
 test('a history that was cut off in the middle of a call is mended before it is sent', async () => {
   provider.say('On we go.');
   const cut: AssistantMessage = {
     ...(await ask(model('anthropic-messages'))).message,
     stopReason: 'toolUse',
-    content: [{ type: 'toolCall', id: 'a b', name: 'read', arguments: {} }],
+    content: [{ type: 'toolCall', id: 'a b', name: 'functions.read', arguments: { path: '\\ud83d \ud83d' } }],
   };
   provider.say('Yes.');
   const empty: AssistantMessage = { ...cut, stopReason: 'aborted', content: [{ type: 'thinking', thinking: 'Hm' }] };
   await ask(model('anthropic-messages'), { messages: [user('Read.'), cut, user('And?'), empty, user('Well?')] });
   const { messages } = provider.requests[1]?.body ?? {};
   expect(messages.map(({ role }: { role: string }) => role)).toEqual(['user', 'assistant', 'user']);
-  expect(messages[1].content[0].id).toMatch(/^[\w-]+$/);
+  expect(messages[1].content[0]).toMatchObject({
+    id: expect.stringMatching(/^[\w-]+$/),
+    name: 'functions_read',
+    input: { path: '\\ud83d \ufffd' },
+  });
   expect(messages[2].content[0]).toMatchObject({
     type: 'tool_result',
     tool_use_id: messages[1].content[0].id,
@@ -358,13 +397,10 @@ test('text reaches the listener while the provider still writes, also a thousand
   });
   provider.script([{ text: 'First.' }, { wait: gate }, ...steps]);
   let text = '';
-  for await (const event of streamModel(
-    model('openai-completions'),
-    { systemPrompt: '', messages: [user('Go')], tools: [] },
-    { apiKey: KEY },
-  )) {
+  const heard = (event: StreamEvent) => {
     if (event.type === 'text_delta') text += event.delta;
     if (text === 'First.') go(); // would hang if the first words waited for the rest
-  }
+  };
+  await ask(model('openai-completions'), {}, { heard });
   expect(text).toBe(`First.${'word '.repeat(500)}`);
 });

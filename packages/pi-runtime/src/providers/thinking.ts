@@ -1,4 +1,5 @@
 import { type Model, THINKING_LEVELS, type ThinkingLevel } from '../types.js';
+import { bareId } from './bare-id.js';
 
 /**
  * The levels that a family of models can be asked for; the first matching row holds. An empty row is a model that
@@ -42,8 +43,7 @@ const UNKNOWN = 'off low medium high';
 /** The thinking levels that a model tells apart, weakest first. Empty: it cannot be told how much to think. */
 export function thinkingLevels(model: Pick<Model, 'id' | 'reasoning'>): readonly ThinkingLevel[] {
   if (!model.reasoning) return [];
-  const id = model.id.slice(model.id.lastIndexOf('/') + 1).toLowerCase();
-  const row = FAMILIES.find(([family]) => family.test(id))?.[1] ?? UNKNOWN;
+  const row = FAMILIES.find(([family]) => family.test(bareId(model.id)))?.[1] ?? UNKNOWN;
   return THINKING_LEVELS.filter((level) => row.split(' ').includes(level));
 }
 
@@ -67,3 +67,7 @@ export const THINKING_TOKENS: Record<ThinkingLevel, number> = {
   xhigh: 24_576,
   max: 32_768,
 };
+
+/** Claude up to 4.5 takes a number of tokens to think, later ones an effort. */
+export const thinksByBudget = ({ id }: Pick<Model, 'id'>): boolean =>
+  /^claude-(\d|(opus|sonnet|haiku)-4([-.][0-5])?(-\d{6,}|-latest|$))/.test(bareId(id));

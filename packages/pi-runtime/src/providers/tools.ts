@@ -1,5 +1,6 @@
 import type { Context, Model } from '../types.js';
 import type { CallOptions } from './language-model.js';
+import { wireToolName } from './wire-names.js';
 
 /** The tools that the model may call, in the form that the provider packages take. */
 export function buildTools({ api }: Model, { tools, messages }: Context): Pick<CallOptions, 'tools' | 'toolChoice'> {
@@ -18,7 +19,7 @@ export function buildTools({ api }: Model, { tools, messages }: Context): Pick<C
   }
   // This format refuses a history with calls when no tool is declared.
   const called = messages.flatMap((message) => (message.role === 'assistant' ? message.content : []));
-  const names = new Set(called.flatMap((part) => (part.type === 'toolCall' ? [part.name] : [])));
+  const names = new Set(called.flatMap((part) => (part.type === 'toolCall' ? [wireToolName(part.name)] : [])));
   if (names.size === 0) return {};
   return {
     tools: [...names].map((name) => ({ type: 'function', name, inputSchema: { type: 'object' } })),

@@ -1,3 +1,5 @@
+import { isRecord } from '../json.js';
+
 export interface Settings {
   /** When a prompt cache is kept warm: never, while an answer streams, or between turns as well. */
   readonly cacheWarming?: 'off' | 'streaming' | 'idle';
@@ -100,6 +102,6 @@ export class SettingsManager {
 
 function parse(text: string | undefined): object {
   const value: unknown = JSON.parse(text?.trim() || '{}');
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) throw new Error('expected a JSON object.');
+  if (!isRecord(value)) throw new Error('expected a JSON object.');
   return value;
 }

@@ -1,7 +1,7 @@
 import { closeSync, existsSync, openSync, readFileSync, writeSync } from 'node:fs';
+import { readJson } from '../json.js';
 import type { Message, StreamEvent } from '../types.js';
 import { HeardAnswer } from './heard-answer.js';
-import { readJson } from './json.js';
 
 /** `after` is the id of the message before it: while that one is the last of the conversation, this one is missing. */
 interface Begun {

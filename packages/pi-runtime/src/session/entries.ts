@@ -1,5 +1,5 @@
+import { readJson } from '../json.js';
 import type { Message, Usage } from '../types.js';
-import { readJson } from './json.js';
 
 /** First line of every conversation file. */
 export interface SessionHeader {

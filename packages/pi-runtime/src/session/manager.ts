@@ -27,7 +27,8 @@ export const sideFolder = (folder: string, sessionId: string): string => join(fo
 /** One conversation, in a file or in memory. It outlives the agent sessions that continue it. */
 export class SessionManager {
   private readonly listeners = new Set<(entry: SessionEntry) => void>();
-  private waiting: SessionEntry[] = [];
+  /** What is in the list and not yet in the file. */
+  private waiting: readonly SessionEntry[] = [];
 
   private constructor(
     private readonly id: string,
@@ -90,9 +91,10 @@ export class SessionManager {
   append(content: EntryContent): SessionEntry {
     const parentId = this.list.at(-1)?.id ?? null;
     const entry: SessionEntry = { id: randomUUID(), parentId, timestamp: new Date().toISOString(), ...content };
-    this.waiting.push(entry);
     // Programs take a changed file for a changed conversation: what it cost goes with the next thing that is said.
-    if (entry.type !== 'usage') this.writeWaiting();
+    const unwritten = [...this.waiting, entry];
+    if (entry.type !== 'usage') this.storage?.file.append(unwritten.map((each) => JSON.stringify(each)).join('\n'));
+    this.waiting = entry.type === 'usage' ? unwritten : [];
     this.list.push(entry);
     if (entry.type === 'message') this.storage?.draft.close();
     for (const listener of [...this.listeners]) listener(entry);
@@ -122,9 +124,5 @@ export class SessionManager {
 
   private get lastMessageId(): string | null {
     return this.list.findLast((entry): entry is MessageEntry => entry.type === 'message')?.id ?? null;
-  }
-
-  private writeWaiting(): void {
-    for (const entry of this.waiting.splice(0)) this.storage?.file.append(JSON.stringify(entry));
   }
 }

@@ -6,11 +6,12 @@ import {
   openSync,
   readFileSync,
   renameSync,
+  rmSync,
   truncateSync,
   writeFileSync,
   writeSync,
 } from 'node:fs';
-import { readJson } from './json.js';
+import { readJson } from '../json.js';
 
 /** The lines of one conversation on disk. Written synchronously: a line is safe from a killed process on return. */
 export class SessionFile {
@@ -21,11 +22,14 @@ export class SessionFile {
   constructor(readonly path: string) {}
 
   /** The file appears with its first line or not at all. */
-  static create(path: string, firstLine: string): SessionFile {
+  static create(path: string, firstLine: string): void {
     const staged = `${path}.${process.pid}.tmp`;
-    writeFileSync(staged, `${firstLine}\n`, { mode: 0o600 });
-    renameSync(staged, path);
-    return new SessionFile(path);
+    try {
+      writeFileSync(staged, `${firstLine}\n`, { mode: 0o600 });
+      renameSync(staged, path);
+    } finally {
+      rmSync(staged, { force: true });
+    }
   }
 
   read(): Buffer {

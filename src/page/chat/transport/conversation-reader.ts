@@ -30,23 +30,34 @@ export async function readConversation(api: Bridge, agentId: string, options: Op
     const answer = ask(api, 'sessions.read', { agentId, offset, expectedRevision });
     return inTime(answer, Math.min(REQUEST_MS, deadline - performance.now()));
   };
+  let latest = options.known?.transcript;
   for (let attempt = 1; ; attempt++) {
     try {
-      return await readOnce(read, options);
+      return await readOnce(read, options, latest, (transcript) => {
+        latest = transcript;
+      });
     } catch (error) {
-      if (attempt === ATTEMPTS || !/changed/i.test((error as Error).message)) throw error;
+      // While an agent writes, each attempt goes on from the one before, until it is faster than the agent.
+      const isLast = attempt >= ATTEMPTS && !latest?.isBeingWritten;
+      if (isLast || !/changed/i.test((error as Error).message)) throw error;
     }
   }
 }
 
-async function readOnce(read: ReadPage, { known, onEnd }: Options): Promise<SavedConversation> {
+async function readOnce(
+  read: ReadPage,
+  { known, onEnd }: Options,
+  earlier: Transcript | undefined,
+  begun: (transcript: Transcript) => void,
+): Promise<SavedConversation> {
   const first = await read(0);
   const { sessionId, revision, connectionIds } = first;
-  const isSameSession = known?.sessionId === sessionId;
-  if (isSameSession && known.revision === revision) return known;
+  if (known?.sessionId === sessionId && known.revision === revision) return known;
 
   const transcript = new Transcript(read, first);
-  const end = await transcript.length(isSameSession ? await transcript.adopt(known.transcript) : 0);
+  const adopted = earlier ? await transcript.adopt(earlier) : 0;
+  begun(transcript);
+  const end = await transcript.length(adopted);
   const conversationFrom = async (start: number): Promise<SavedConversation> => {
     const hasEarlier = start > 0;
     const incomplete = hasEarlier || first.incomplete;

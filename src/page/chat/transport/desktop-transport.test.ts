@@ -129,6 +129,31 @@ describe('a conversation', () => {
     expect(messages).toMatchObject([{ text: 'One two', thinking: 'Hm' }, { text: 'three' }]);
   });
 
+  test('one that an agent is writing into is read to its end, and what stays as it is only once', async () => {
+    const { host, transport } = open();
+    const said = Array.from({ length: 60 }, (_, index) => ({ ...piece, id: `m${index}`, text: '' }));
+    const settled = said.length;
+    const given: number[] = [];
+    let requests = 0;
+    host.answers['sessions.read'] = ({ offset = 0, expectedRevision }) => {
+      if (++requests % 25 === 0 && said.length < 66) said.push({ ...piece, id: `m${said.length}`, text: '' });
+      const revision = `r${said.length}`;
+      if (expectedRevision && expectedRevision !== revision) return changed;
+      given.push(offset);
+      const messages = said.slice(offset, offset + 1).map((message) => ({
+        ...message,
+        executionStatus: offset < settled ? 'succeeded' : 'running',
+        resultOwner: offset === said.length - 1, // the latest message counts as the answer
+      }));
+      const nextOffset = offset + 1 < said.length ? offset + 1 : null;
+      return { sessionId: 's1', revision, messages, nextOffset, incomplete: false };
+    };
+    const { messages } = await transport.loadConversation(ask);
+    expect(messages.map(({ id }) => id)).toEqual(said.map(({ id }) => id));
+    expect(said).toHaveLength(66);
+    expect(given.filter((offset) => offset === 30)).toHaveLength(1);
+  });
+
   test('one that changes is read three times, and a host that does not answer is asked once', async () => {
     const { host, transport } = open();
     let firsts = 0;

@@ -18,6 +18,11 @@ export class Transcript {
     this.#keep(0, first);
   }
 
+  /** Whether an execution is under way that adds to the conversation. */
+  get isBeingWritten(): boolean {
+    return [...this.#pieces.values()].some(isRunning);
+  }
+
   /** Undefined past the end. */
   async piece(offset: number): Promise<TranscriptPieceSchema | undefined> {
     if (!this.#pieces.has(offset)) this.#keep(offset, await this.read(offset, this.first.revision));
@@ -32,14 +37,21 @@ export class Transcript {
 
   /**
    * Takes what was read of an earlier revision, as far as it still holds, and tells where that ends. A conversation
-   * grows at its end, so when one piece is what it was, all before it are.
+   * grows at its end, so when one piece is what it was, all before it are. Only an execution under way is not settled:
+   * its latest message counts as its answer, and its end changes the status of all that it has said.
    */
   async adopt(earlier: Transcript): Promise<number> {
-    const known = [...earlier.#pieces].filter(([, piece]) => piece).sort(([left], [right]) => left - right);
-    const [end, last] = known.at(-1) ?? [0, undefined];
-    if (JSON.stringify(await this.piece(end)) !== JSON.stringify(last)) return 0;
-    for (const [offset, piece] of known) this.#pieces.set(offset, piece);
-    return end;
+    if (earlier.first.sessionId !== this.first.sessionId) return 0;
+    const known = [...earlier.#pieces].sort(([left], [right]) => left - right);
+    for (const [end, last] of [
+      known.findLast(([, piece]) => piece && !(piece.resultOwner && isRunning(piece))),
+      known.findLast(([, piece]) => piece && !isRunning(piece)),
+    ].flatMap((place) => (place ? [place] : []))) {
+      if (JSON.stringify(await this.piece(end)) !== JSON.stringify(last)) continue;
+      for (const [offset, piece] of known) if (offset <= end) this.#pieces.set(offset, piece);
+      return end;
+    }
+    return 0;
   }
 
   /** How many pieces there are, `known` or more. The host does not say, but past the end it answers none. */
@@ -65,6 +77,8 @@ export class Transcript {
     if (nextOffset === null && (messages.length || offset === 0)) this.#length = offset + messages.length;
   }
 }
+
+const isRunning = (piece: TranscriptPieceSchema | undefined): boolean => piece?.executionStatus === 'running';
 
 const range = (start: number, end: number, step = 1): number[] =>
   Array.from({ length: Math.max(0, Math.ceil((end - start) / step)) }, (_, index) => start + index * step);

@@ -9,15 +9,19 @@ const looks = {
   danger: 'bg-bad text-on-bad hover:not-disabled:brightness-90',
 } as const;
 
-const sizes = { sm: 'h-7 px-2', md: 'h-8 px-3' } as const;
+const sizes = {
+  xs: 'h-6 gap-1 px-1.5 text-xs [&>svg]:size-3.5',
+  sm: 'h-7 gap-1.5 px-2',
+  md: 'h-8 gap-1.5 px-3',
+} as const;
 
 export interface ButtonProps extends ComponentProps<'button'> {
   /** One solid button in a view; quiet ones everywhere else. */
   look?: keyof typeof looks;
-  /** Forms and dialogs take `md`. */
+  /** Forms and dialogs take `md`, captions `xs`. */
   size?: keyof typeof sizes;
   icon?: LucideIcon;
-  /** At work: takes no click, and keeps the focus, which a disabled button would lose. */
+  /** Takes no click for now, yet keeps the focus, which a disabled button would lose: at work, or closed by its own success. */
   busy?: boolean;
 }
 
@@ -29,7 +33,7 @@ export function Button(props: ButtonProps) {
       aria-disabled={busy || undefined}
       onClick={busy ? (event) => event.preventDefault() : onClick}
       className={classes(
-        'inline-flex shrink-0 items-center justify-center gap-1.5 rounded-md font-medium whitespace-nowrap',
+        'inline-flex shrink-0 items-center justify-center rounded-md font-medium whitespace-nowrap',
         'disabled:opacity-45 aria-disabled:opacity-60 aria-expanded:bg-fill aria-expanded:text-ink',
         sizes[size],
         looks[look],

@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { Popover as Radix } from 'radix-ui';
 import { type ComponentProps, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { t } from '../language/translate.js';
 import { classes } from './classes.js';
 import { TextField } from './field.js';
 
@@ -74,6 +75,7 @@ export function SuggestField({ value, onChange, suggestions, ...rest }: Props) {
       {/* Not in a portal: a dialog lets the wheel scroll only what is inside it. */}
       <Radix.Content
         role="listbox"
+        aria-label={t('Suggestions')}
         id={id}
         align="start"
         sideOffset={4}

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
+import { systemDefinitions } from '../../../agents/system-agents.js';
 import { DesktopStatusSchema } from '../../../contracts/desktop.js';
 import { executionState } from '../../../contracts/execution-history.js';
 import { errorMetadata } from '../../../contracts/failure.js';
 import { ThinkingLevelSchema, tierPurpose } from '../../../contracts/provider.js';
+import { activityLabels } from '../../../worker/activity-labels.js';
 import { zhTW } from './zh-tw/index.js';
 
 test('what the host says and screens translate is in the catalogue to the letter', () => {
@@ -13,6 +15,8 @@ test('what the host says and screens translate is in the catalogue to the letter
     ...DesktopStatusSchema.shape.notificationStatus.options,
     errorMetadata.PROVIDER_CREDENTIAL_MISSING.message,
     errorMetadata.PROVIDER_CREDENTIAL_REJECTED.message,
+    ...systemDefinitions.map(({ purpose }) => purpose),
+    ...[...activityLabels.tools.values(), ...activityLabels.operations.values()].flat(),
   ];
   expect(texts.filter((text) => !zhTW.has(text))).toEqual([]);
 });

@@ -1,16 +1,14 @@
 import { useSyncExternalStore } from 'react';
 import type { SettingsSchema } from '../../../contracts/settings.js';
+import { type UiLocale, uiLocaleOf } from '../../../contracts/ui-locale.js';
 
-export type UiLocale = 'en' | 'zh-TW';
 export type UiLanguage = NonNullable<SettingsSchema['uiLanguage']>;
 
 const preferred = (): readonly string[] => globalThis.navigator?.languages ?? ['en'];
 
-/** Only the first language of the computer counts; whatever kind of Chinese it is, it gives the one that we have. */
-export function resolveUiLocale(language: UiLanguage = 'system', languages = preferred()): UiLocale {
-  if (language !== 'system') return language;
-  return /^zh(-|$)/i.test(languages[0] ?? 'en') ? 'zh-TW' : 'en';
-}
+/** Only the first language of the computer counts. */
+export const resolveUiLocale = (language?: UiLanguage, languages = preferred()): UiLocale =>
+  uiLocaleOf(language, languages[0] ?? 'en');
 
 let current = resolveUiLocale();
 const listeners = new Set<() => void>();

@@ -34,7 +34,7 @@ export function SettingsDraft(props: Props) {
 
   const content = (
     <DraftContext value={save.drafts}>
-      <fieldset disabled={busy || saved} className="contents">
+      <fieldset role="presentation" disabled={busy || saved} className="contents">
         {children}
       </fieldset>
     </DraftContext>

@@ -172,8 +172,10 @@ test('a key is saved, then tried, and a rejection tells what to do', async () =>
   await expect.poll(() => view.getByLabel('Validation model').inputValue()).toBe('claude-haiku-4-5');
   expect(await dialog.button('Validate API key').isDisabled()).toBe(true);
   await view.getByLabel('API key', { exact: true }).fill(' sk-2 ');
-  await dialog.button('Save API key').click();
+  await page.keyboard.press('Enter');
   await view.getByRole('status').getByText('API key saved.').waitFor();
+  await page.keyboard.press('Tab'); // goes on from the button, although that is closed now
+  expect(await view.getByLabel('Validation model').evaluate((field) => field === document.activeElement)).toBe(true);
   expect(providers.keys.get('anthropic')).toBe('sk-2');
 
   providers.rejected = true;

@@ -105,7 +105,7 @@ function Attempt({ signIn }: { signIn: CodexSignIn }) {
               value={pasted}
               onChange={({ target }) => signIn.store.set({ pasted: target.value })}
             />
-            <Button look="line" size="md" disabled={!pasted} busy={busy} onClick={() => void signIn.complete()}>
+            <Button look="line" size="md" busy={busy || !pasted} onClick={() => void signIn.complete()}>
               {t('Complete sign-in')}
             </Button>
           </div>

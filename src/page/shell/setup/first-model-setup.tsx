@@ -24,7 +24,7 @@ export function FirstModelSetup({ api, status, tier, onChanged, onComplete, onSk
   const isSaved = saved && profile?.provider === setup.provider && profile.model === model.trim();
 
   return (
-    <section aria-label={t('First model setup')} className="min-h-0 flex-1 overflow-y-auto">
+    <section aria-label={t('First model setup')} className="min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
       <div className="mx-auto grid max-w-140 gap-4 px-6 py-8 max-[720px]:py-6">
         <header className="grid gap-1">
           <h1 className="text-xl font-semibold">{t('Welcome to {brand}', { brand })}</h1>

@@ -1,3 +1,6 @@
+import { activity } from './activity.js';
+import { agents } from './agents.js';
+import { chat } from './chat.js';
 import { configuration } from './configuration.js';
 import { kit } from './kit.js';
 import { providers } from './providers.js';
@@ -5,7 +8,16 @@ import { shell } from './shell.js';
 import { states } from './states.js';
 
 /** One for each group of screens, so that a text is easily found. */
-export const catalogues: readonly Readonly<Record<string, string>>[] = [kit, states, shell, providers, configuration];
+export const catalogues: readonly Readonly<Record<string, string>>[] = [
+  kit,
+  states,
+  shell,
+  chat,
+  activity,
+  agents,
+  providers,
+  configuration,
+];
 
 /** Every text of the page in Traditional Chinese, by its exact English one. */
 export const zhTW: ReadonlyMap<string, string> = new Map(catalogues.flatMap((catalogue) => Object.entries(catalogue)));

@@ -3,11 +3,10 @@ import type { providerStatus } from '../../../../contracts/provider-status.js';
 import type { Bridge } from '../../../shared/bridge.js';
 import { Button } from '../../../shared/kit/button.js';
 import { Field, TextField } from '../../../shared/kit/field.js';
-import { intoView } from '../../../shared/kit/into-view.js';
-import { Notice } from '../../../shared/kit/notice.js';
 import { SuggestField } from '../../../shared/kit/suggest-field.js';
 import { phrase, t } from '../../../shared/language/translate.js';
 import { hasCredential, type KeyProvider } from '../../setup/model-setup.js';
+import { KeyOutcome, type Outcome } from './key-outcome.js';
 
 export type KeyAction = 'saving' | 'checking';
 
@@ -20,12 +19,8 @@ interface Props {
   setBusy: (busy: KeyAction | undefined) => void;
 }
 
-interface Outcome {
-  message?: string;
-  error?: string;
-  /** The provider does not accept the key. */
-  rejected?: boolean;
-}
+const ok = (text: string): Outcome => ({ tone: 'ok', text });
+const bad = (text: string): Outcome => ({ tone: 'bad', text });
 
 /** Saves and tries the key of one provider. Give it the provider as its key. */
 export function KeyEditor({ api, status, onChanged, provider, busy, setBusy }: Props) {
@@ -34,7 +29,7 @@ export function KeyEditor({ api, status, onChanged, provider, busy, setBusy }: P
     () => status.tiers.find(({ profile }) => profile.provider === provider)?.profile.model ?? '',
   );
   const [models, setModels] = useState<readonly string[]>([]);
-  const [{ message, error, rejected }, setOutcome] = useState<Outcome>({});
+  const [outcome, setOutcome] = useState<Outcome>();
   const present = hasCredential(status, provider);
 
   useEffect(() => {
@@ -42,11 +37,11 @@ export function KeyEditor({ api, status, onChanged, provider, busy, setBusy }: P
     api.invoke('provider.models', { provider, limit: 50 }).then(
       (answer) => {
         if (!live) return;
-        if (!answer.ok) return setOutcome({ error: answer.error.message });
+        if (!answer.ok) return setOutcome(bad(answer.error.message));
         setModels(answer.data.models);
         setModel((typed) => typed || (answer.data.models[0] ?? ''));
       },
-      () => live && setOutcome({ error: phrase('Could not load models. Enter a model ID to validate your key.') }),
+      () => live && setOutcome(bad(phrase('Could not load models. Enter a model ID to validate your key.'))),
     );
     return () => {
       live = false;
@@ -55,31 +50,29 @@ export function KeyEditor({ api, status, onChanged, provider, busy, setBusy }: P
 
   const act = async (action: KeyAction, run: () => Promise<Outcome>) => {
     setBusy(action);
-    setOutcome({});
-    setOutcome(
-      await run().catch(() => ({
-        error: phrase('The request could not finish. Check the connection and try again.'),
-      })),
-    );
+    setOutcome(undefined);
+    const lost = phrase('The request could not finish. Check the connection and try again.');
+    setOutcome(await run().catch(() => bad(lost)));
     setBusy(undefined);
   };
 
   const save = () =>
     act('saving', async () => {
       const answer = await api.invoke('provider.key.save', { provider, apiKey: key.trim() });
-      if (!answer.ok) return { error: answer.error.message };
+      if (!answer.ok) return bad(answer.error.message);
       setKey('');
       onChanged(answer.data);
-      return { message: phrase('API key saved. Validate it to check access to your selected model.') };
+      return ok(phrase('API key saved. Validate it to check access to your selected model.'));
     });
 
   const check = () =>
     act('checking', async () => {
       const answer = await api.invoke('provider.check', { provider, model: model.trim() });
-      const fresh = await api.invoke('provider.status', {});
-      if (fresh.ok) onChanged(fresh.data);
-      if (answer.ok) return { message: phrase('Validation succeeded. This key and model worked for this request.') };
-      return { error: answer.error.message, rejected: answer.error.code === 'PROVIDER_CREDENTIAL_REJECTED' };
+      const fresh = await api.invoke('provider.status', {}).catch(() => undefined);
+      if (fresh?.ok) onChanged(fresh.data);
+      if (answer.ok) return ok(phrase('Validation succeeded. This key and model worked for this request.'));
+      const { message, code } = answer.error;
+      return { ...bad(message), rejected: code === 'PROVIDER_CREDENTIAL_REJECTED' };
     });
 
   const submit = (event: SubmitEvent<HTMLFormElement>) => {
@@ -109,10 +102,10 @@ export function KeyEditor({ api, status, onChanged, provider, busy, setBusy }: P
               value={key}
               onChange={({ target }) => {
                 setKey(target.value);
-                setOutcome({});
+                setOutcome(undefined);
               }}
             />
-            <Button type="submit" look="line" size="md" disabled={!key.trim()} busy={!!busy}>
+            <Button type="submit" look="line" size="md" busy={!!busy || !key.trim()}>
               {busy === 'saving' ? t('Saving…') : t('Save API key')}
             </Button>
           </div>
@@ -131,7 +124,7 @@ export function KeyEditor({ api, status, onChanged, provider, busy, setBusy }: P
             value={model}
             onChange={(text) => {
               setModel(text);
-              setOutcome({});
+              setOutcome(undefined);
             }}
             suggestions={models}
           />
@@ -146,19 +139,7 @@ export function KeyEditor({ api, status, onChanged, provider, busy, setBusy }: P
           </Button>
         </div>
       </Field>
-      {(message || error) && (
-        <div ref={intoView} className="grid gap-2">
-          {message && <Notice tone="ok">{t(message)}</Notice>}
-          {error && <Notice tone="bad">{t(error)}</Notice>}
-          {rejected && (
-            <p className="text-pretty">
-              {t(
-                'Create or reset the key in your provider account, paste the replacement above, save it, then validate again. Also check the account’s model access.',
-              )}
-            </p>
-          )}
-        </div>
-      )}
+      {outcome && <KeyOutcome {...outcome} />}
     </>
   );
 }

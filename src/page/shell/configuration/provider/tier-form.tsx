@@ -1,4 +1,5 @@
 import { useId, useState } from 'react';
+import type { Envelope } from '../../../../contracts/failure.js';
 import { providerName, supportedProviders, ThinkingLevelSchema } from '../../../../contracts/provider.js';
 import type { providerStatus } from '../../../../contracts/provider-status.js';
 import type { Bridge } from '../../../shared/bridge.js';
@@ -11,6 +12,7 @@ import { Notice } from '../../../shared/kit/notice.js';
 import { Select } from '../../../shared/kit/select.js';
 import { SuggestField } from '../../../shared/kit/suggest-field.js';
 import { t } from '../../../shared/language/translate.js';
+import type { Data } from '../../../shared/operations.js';
 import { SettingDraft } from '../../../shared/settings/setting-draft.js';
 import { isSame, useDraft } from '../../../shared/settings/use-draft.js';
 import { useModelSearch } from '../../setup/use-model-search.js';
@@ -33,32 +35,21 @@ export function TierForm({ api, credentials, tier, onMakeDefault, onChanged }: P
   const title = useId();
   const [draft, setDraft] = useDraft(tier.profile);
   const [busy, setBusy] = useState(false);
-  const [outcome, setOutcome] = useState<{ message?: string; error?: string }>({});
+  const [outcome, setOutcome] = useState<Outcome>();
   const models = useModelSearch(api, draft.provider, draft.model);
   const changed = !isSame(draft, tier.profile);
   const name = t(tier.tier);
 
   const edit = (change: Partial<Profile>) => {
     setDraft({ ...draft, ...change });
-    setOutcome({});
+    setOutcome(undefined);
   };
 
   const test = async () => {
     setBusy(true);
-    setOutcome({});
+    setOutcome(undefined);
     const answer = await api.invoke('provider.check', { tier: tier.tier }).catch(() => undefined);
-    if (answer?.ok) {
-      const seconds = (answer.data.latencyMs / 1_000).toFixed(1);
-      setOutcome({
-        message: t('The provider answered in {seconds}s using {model}.', { seconds, model: answer.data.model }),
-      });
-    } else {
-      setOutcome({
-        error: answer
-          ? describeFailure(answer.error)
-          : t('The request could not finish. Check the connection and try again.'),
-      });
-    }
+    setOutcome(outcomeOf(answer));
     const fresh = await api.invoke('provider.status', {}).catch(() => undefined);
     if (fresh?.ok) onChanged(fresh.data);
     setBusy(false);
@@ -120,13 +111,26 @@ export function TierForm({ api, credentials, tier, onMakeDefault, onChanged }: P
           {busy ? t('Testing…') : t('Test connection')}
         </Button>
       </footer>
-      {(outcome.message || outcome.error) && (
+      {outcome && (
         <div ref={intoView}>
-          <Notice tone={outcome.error ? 'bad' : 'ok'}>{outcome.error || outcome.message}</Notice>
+          <Notice tone={outcome.tone}>{outcome.text}</Notice>
         </div>
       )}
     </FocusKeeper>
   );
+}
+
+interface Outcome {
+  tone: 'ok' | 'bad';
+  text: string;
+}
+
+function outcomeOf(answer?: Envelope<Data<'provider.check'>>): Outcome {
+  if (!answer) return { tone: 'bad', text: t('The request could not finish. Check the connection and try again.') };
+  if (!answer.ok) return { tone: 'bad', text: describeFailure(answer.error) };
+  const { latencyMs, model } = answer.data;
+  const seconds = (latencyMs / 1_000).toFixed(1);
+  return { tone: 'ok', text: t('The provider answered in {seconds}s using {model}.', { seconds, model }) };
 }
 
 function hintFor({ provider }: Profile, tier: Tier, changed: boolean, credentials: providerStatus['credentials']) {

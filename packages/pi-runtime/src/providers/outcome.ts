@@ -1,0 +1,56 @@
+import type { AssistantMessage, Model, StreamEvent } from '../types.js';
+import type { Answer } from './answer.js';
+import type { Failure } from './failure.js';
+import { readUsage } from './usage.js';
+
+/** A stream can end politely and still be no whole answer. */
+export function incomplete({ api }: Model, answer: Answer): Failure | undefined {
+  const { finish, brokenCall, isEndless, hasUnknownEvents } = answer;
+  if (isEndless) return undefined;
+  const reason = finish?.finishReason;
+  // Most packages finish whatever comes; this format has an event for the end.
+  const isCut = !reason || (reason.unified === 'other' && !reason.raw && api !== 'anthropic-messages');
+  if (isCut && hasUnknownEvents) {
+    return { message: 'The provider answered in a form that is not known here.', retryable: false };
+  }
+  if (isCut) return { message: 'The network connection ended before the answer was complete.', retryable: true };
+  if (reason.unified === 'content-filter') {
+    return { message: `The provider stopped the answer (${reason.raw ?? 'content filter'}).`, retryable: false };
+  }
+  if (reason.unified === 'error') {
+    const text = `The provider ended the answer with an error (${reason.raw ?? 'no reason given'}).`;
+    return { message: text, retryable: true };
+  }
+  if (brokenCall && reason.unified !== 'length') {
+    return { message: `The model called "${brokenCall}" with arguments that are no JSON object.`, retryable: true };
+  }
+  return undefined;
+}
+
+/** The last event of the stream, which has the whole message. */
+export function outcome(model: Model, answer: Answer, failure: Failure | 'aborted' | undefined): StreamEvent {
+  const { content, finish, isEndless } = answer;
+  const message = answerOf(model, { content, usage: readUsage(model, finish) });
+  if (failure === 'aborted') return { type: 'done', message: { ...message, stopReason: 'aborted' }, retryable: false };
+  if (failure) {
+    const { message: errorMessage, ...advice } = failure;
+    return { type: 'done', message: { ...message, stopReason: 'error', errorMessage }, ...advice };
+  }
+  if (isEndless || finish?.finishReason.unified === 'length') message.stopReason = 'length';
+  else if (content.some(({ type }) => type === 'toolCall')) message.stopReason = 'toolUse';
+  return { type: 'done', message, retryable: false };
+}
+
+/** A message of this model; what is not given is empty. */
+export function answerOf({ provider, id, api }: Model, fields: Partial<AssistantMessage>): AssistantMessage {
+  const from = { provider, model: id, api };
+  return {
+    role: 'assistant',
+    content: [],
+    ...from,
+    stopReason: 'stop',
+    usage: readUsage(),
+    timestamp: Date.now(),
+    ...fields,
+  };
+}

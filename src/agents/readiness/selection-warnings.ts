@@ -1,0 +1,40 @@
+import { stat } from 'node:fs/promises';
+import type { AgentRecordSchema } from '../../contracts/agent.js';
+import type { PiPlugins, SkillLibrary } from '../global-resources.js';
+
+/** What of the agent's selection does not reach it, a sentence each. */
+export async function resourceSelectionWarnings(
+  { resourceSelection: selection }: Pick<AgentRecordSchema, 'resourceSelection'>,
+  library: SkillLibrary,
+  plugins: PiPlugins,
+): Promise<string[]> {
+  if (!selection) return [];
+  const warnings: string[] = [];
+  for (const { id, version, enabled, files } of await library.transfer(selection)) {
+    if (!files) warnings.push(`Library skill ${id}@${version.slice(0, 12)} is unavailable and was not loaded.`);
+    else if (!enabled) warnings.push(`Library skill ${id} is globally disabled and was not loaded.`);
+  }
+  if (selection.disabledSkills?.length) {
+    warnings.push(
+      `Skills disabled for this execution: ${selection.disabledSkills.join(', ')}. Earlier instructions may remain in history; do not load the disabled files. Start a new chat for clean context if needed.`,
+    );
+  }
+  const inventory = await plugins.inventory();
+  for (const id of selection.plugins) {
+    const plugin = inventory.find((installed) => installed.id === id);
+    if (!plugin || !(await isFolder(plugin.path))) {
+      warnings.push(
+        `Tool package ${id} was removed or its files are unavailable; its tools and skills were not loaded.`,
+      );
+    } else if (!plugin.enabled) {
+      warnings.push(`Tool package ${id} is globally disabled; its tools and skills were not loaded.`);
+    }
+  }
+  return warnings;
+}
+
+const isFolder = (path: string): Promise<boolean> =>
+  stat(path).then(
+    (entry) => entry.isDirectory(),
+    () => false,
+  );

@@ -1,0 +1,40 @@
+import { spawnSync } from 'node:child_process';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { expect, test } from 'vitest';
+
+/** Starts itself as a worker that writes rubbish between two messages, and then fails of itself. */
+const program = `
+  import { fork } from 'node:child_process';
+  import { writeSync } from 'node:fs';
+  import { outliveUnreadableMessages } from './unreadable-messages.js';
+  if (process.send) {
+    process.send('before', () => {
+      writeSync(3, Buffer.from([0, 0, 0, 4, 1, 2, 3, 4]));
+      process.send('after', () => process.disconnect());
+    });
+  } else {
+    outliveUnreadableMessages();
+    const worker = fork(process.argv[1], { serialization: 'advanced' });
+    worker.on('message', (message) => console.log(message));
+    worker.on('disconnect', () => {
+      setTimeout(() => console.log('never'));
+      throw new Error('Our own fault');
+    });
+  }`;
+
+test('the host goes on after what is no message, and ends at any other exception', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'unreadable-'));
+  try {
+    const outfile = join(folder, 'program.mjs');
+    const stdin = { contents: program, resolveDir: import.meta.dirname };
+    await build({ stdin, outfile, bundle: true, platform: 'node', format: 'esm' });
+    const { status, stdout, stderr } = spawnSync(process.execPath, [outfile], { encoding: 'utf8' });
+    expect({ status, stdout }).toEqual({ status: 1, stdout: 'before\nafter\n' });
+    expect(stderr).toContain('Our own fault');
+  } finally {
+    await rm(folder, { recursive: true });
+  }
+});

@@ -1,0 +1,59 @@
+import { useRef, useState } from 'react';
+import { isSystemAgent } from '../shared/avatar/agent-avatar.js';
+import { useBrandName } from '../shared/brand.js';
+import { ask } from '../shared/chat-target.js';
+import { useUiLocale } from '../shared/language/locale.js';
+import { t } from '../shared/language/translate.js';
+import { currentHandoffs, panelLabel } from './activity/panel-label.js';
+import { Dock } from './composer/dock.js';
+import { type Conversation, ConversationContext, useChat, useConversation } from './conversation.js';
+import { ChatHeader } from './header/chat-header.js';
+import { Notices } from './notices.js';
+import { EndKeeper } from './thread/end-keeper.js';
+import { Thread } from './thread/thread.js';
+
+type Props = Omit<Conversation, 'chat' | 'name' | 'readiness' | 'view' | 'input'>;
+
+/** The conversation with one agent. Each has a screen of its own, so that nothing of another one is left in it. */
+export const AgentChat = (props: Props) => <Chat key={props.target.id} {...props} />;
+
+function Chat(props: Props) {
+  const { target, store } = props;
+  useUiLocale();
+  const brand = useBrandName();
+  const [view] = useState(() => new EndKeeper());
+  const input = useRef<HTMLTextAreaElement>(null);
+  const [settingsError, setSettingsError] = useState('');
+  const { ready, reason } = store.transport.readiness(target);
+  const conversation = {
+    ...props,
+    chat: store.chat(target.id),
+    name: target.id === ask.id ? `Ask ${brand}` : isSystemAgent(target) ? t(target.name) : target.name,
+    readiness: { ready, reason },
+    view,
+    input,
+  };
+
+  return (
+    <ConversationContext value={conversation}>
+      <section aria-label={t('Chat with {v0}', { v0: conversation.name })} className="flex min-h-0 flex-1 flex-col">
+        <ChatHeader onError={setSettingsError} />
+        <Notices settingsError={settingsError} />
+        <Thread />
+        <Announcer />
+        <Dock />
+      </section>
+    </ConversationContext>
+  );
+}
+
+/** Says that a reply has begun or ended, and never the words of it. */
+function Announcer() {
+  const { target } = useConversation();
+  const label = useChat((state) => panelLabel(state, currentHandoffs(state, target.id)));
+  return (
+    <p role="status" className="sr-only">
+      {label && t(label)}
+    </p>
+  );
+}

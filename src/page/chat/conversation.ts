@@ -1,0 +1,40 @@
+import { createContext, type RefObject, use } from 'react';
+import { type Store, useStore } from '../shared/store.js';
+import type { AgentChatProps } from '../shell/screens.js';
+import type { ChatState } from './store/chat-state.js';
+import type { ChatStore } from './store/chat-store.js';
+import type { HandoffRecord } from './store/handoff-record.js';
+import type { EndKeeper } from './thread/end-keeper.js';
+
+/** What every part of the screen knows of the conversation that it belongs to. */
+export interface Conversation extends AgentChatProps {
+  readonly store: ChatStore;
+  readonly chat: Store<ChatState>;
+  /** The target as the user knows it. */
+  readonly name: string;
+  readonly readiness: { ready: boolean; reason?: string };
+  readonly view: EndKeeper;
+  readonly input: RefObject<HTMLTextAreaElement | null>;
+  /** Opens the improvement of the agent, or of one of its results. */
+  readonly onImprove?: (executionId?: string) => void;
+}
+
+export const ConversationContext = createContext<Conversation | undefined>(undefined);
+
+export function useConversation(): Conversation {
+  const conversation = use(ConversationContext);
+  if (!conversation) throw new Error('This view belongs into a conversation.');
+  return conversation;
+}
+
+/** Draws the view again when the selected part of the chat's state changes. */
+export const useChat = <Part>(select: (state: ChatState) => Part): Part => useStore(useConversation().chat, select);
+
+export const isRunning = ({ status }: ChatState): boolean => status === 'running' || status === 'stopping';
+export const isBusy = (state: ChatState): boolean => isRunning(state) || state.status === 'resetting';
+
+/** The request that another agent has passed on last. */
+export function useIncomingHandoff(): HandoffRecord | undefined {
+  const { target } = useConversation();
+  return useChat(({ handoffs }) => handoffs.findLast(({ destination }) => destination.id === target.id));
+}

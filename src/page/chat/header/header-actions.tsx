@@ -1,0 +1,45 @@
+import { ArrowUpRight, Plus, Settings2, Sparkle } from 'lucide-react';
+import { Button, type ButtonProps } from '../../shared/kit/button.js';
+import { t } from '../../shared/language/translate.js';
+import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { ExecutionPanel } from '../activity/execution-panel.js';
+import { isBusy, isRunning, useChat, useConversation } from '../conversation.js';
+import { RecentChats } from './recent-chats.js';
+
+export function HeaderActions({ onError }: { onError: (error: string) => void }) {
+  const { store, target, input, onImprove, onOutput } = useConversation();
+  const openSettings = useSetupNavigation()?.openAgentSettings;
+  const isWorking = useChat(isRunning);
+  const isOccupied = useChat(isBusy);
+  const context = useChat(({ contextVersion }) => contextVersion);
+  const showSettings = () => {
+    onError('');
+    openSettings?.(target.id).catch((error: Error) => onError(error.message || t('Could not open Agent settings.')));
+  };
+  const begin = async () => {
+    if (await store.newSession(target)) input.current?.focus();
+  };
+  return (
+    <div className="ml-auto flex items-center gap-0.5">
+      {openSettings && <BarButton icon={Settings2} label={t('Agent settings')} onClick={showSettings} />}
+      <BarButton
+        icon={Plus}
+        label={t('New session')}
+        title={t('Start empty context. Earlier sessions and working files are kept.')}
+        disabled={isOccupied}
+        onClick={() => void begin()}
+      />
+      {onImprove && <BarButton icon={Sparkle} label={t('Improve')} disabled={isWorking} onClick={() => onImprove()} />}
+      {onOutput && <BarButton icon={ArrowUpRight} label={t('Output')} onClick={onOutput} />}
+      <RecentChats />
+      <ExecutionPanel key={context} />
+    </div>
+  );
+}
+
+/** In a narrow window its icon has to do. */
+const BarButton = ({ label, title = label, ...rest }: ButtonProps & { label: string }) => (
+  <Button title={title} {...rest}>
+    <span className="bar-label">{label}</span>
+  </Button>
+);

@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { Button } from '../../shared/kit/button.js';
+import { t } from '../../shared/language/translate.js';
+import { RecentItemPicker } from '../../shared/recent-item-picker.js';
+import { isRunning, useChat, useConversation } from '../conversation.js';
+
+/** Leads back to earlier conversations with the agent, deleted ones included. */
+export function RecentChats() {
+  const { store, target } = useConversation();
+  const { transport } = store;
+  const sessionId = useChat((chat) => chat.sessionId);
+  const isWorking = useChat(isRunning);
+  const [isTrash, setTrash] = useState(false);
+  return (
+    <RecentItemPicker
+      label={t('Recent chats')}
+      value={sessionId}
+      disabled={isWorking}
+      load={(query, offset) => transport.listConversations(target, query, offset, isTrash)}
+      loadKey={isTrash}
+      onSelect={async ({ id }) => {
+        if (isTrash) await transport.restoreTrashedConversation(target, id);
+        await store.selectConversation(target, id);
+        setTrash(false);
+      }}
+      footer={
+        <Button onClick={() => setTrash(!isTrash)}>{isTrash ? t('Back to recent chats') : t('Deleted chats')}</Button>
+      }
+    />
+  );
+}

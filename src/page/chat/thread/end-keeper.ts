@@ -1,0 +1,76 @@
+/** So near to the end, somebody who scrolls down wants to be there. */
+const NEAR_PX = 24;
+
+/** Keeps the end of a conversation in view while it grows, unless the reader is somewhere else. */
+export class EndKeeper {
+  #viewport: HTMLElement | undefined;
+  #isFollowing = true;
+  #isReading = false;
+  #top = 0;
+
+  /** A reference for the column of messages, whose parent scrolls. */
+  readonly attach = (column: HTMLElement | null): (() => void) | undefined => {
+    const viewport = column?.parentElement;
+    if (!viewport) return undefined;
+    const onScroll = () => this.#onScroll(viewport);
+    const observer = new ResizeObserver(() => this.#keep());
+    observer.observe(viewport);
+    observer.observe(column);
+    viewport.addEventListener('scroll', onScroll, { passive: true });
+    this.#viewport = viewport;
+    return () => {
+      this.#viewport = undefined;
+      observer.disconnect();
+      viewport.removeEventListener('scroll', onScroll);
+    };
+  };
+
+  /** The user has said something, and wants to see what comes of it. */
+  toEnd(): void {
+    this.#isFollowing = true;
+    this.readOn();
+  }
+
+  /** Thoughts or steps were opened or closed. While any are open, nothing moves but what the reader moves. */
+  readonly onToggle = (): void => {
+    requestAnimationFrame(() => {
+      const isOpen = this.#viewport?.querySelector('[data-thoughts][data-state=open]');
+      this.#setReading(Boolean(isOpen));
+    });
+  };
+
+  /** What is open belongs to an earlier turn or to another conversation. */
+  readOn(): void {
+    this.#setReading(false);
+  }
+
+  /** Puts messages before the first one without moving what is in view. */
+  growAbove(draw: () => void): void {
+    const viewport = this.#viewport;
+    const { scrollTop = 0, scrollHeight = 0 } = viewport ?? {};
+    draw();
+    const isAnchored = scrollTop > 0 && !this.#isReading; // by the browser
+    if (viewport && !isAnchored) viewport.scrollTop = scrollTop + viewport.scrollHeight - scrollHeight;
+  }
+
+  #setReading(isReading: boolean): void {
+    this.#isReading = isReading;
+    if (this.#viewport) this.#viewport.style.overflowAnchor = isReading ? 'none' : '';
+    this.#keep();
+  }
+
+  #keep(): void {
+    const viewport = this.#viewport;
+    if (!viewport || !this.#isFollowing || this.#isReading) return;
+    viewport.scrollTop = viewport.scrollHeight;
+    this.#top = viewport.scrollTop;
+  }
+
+  #onScroll({ scrollTop, scrollHeight, clientHeight }: HTMLElement): void {
+    if (!clientHeight) return; // behind another tab
+    const left = scrollHeight - clientHeight - scrollTop;
+    if (scrollTop < this.#top && left > 1) this.#isFollowing = false;
+    else if (scrollTop > this.#top && left < NEAR_PX) this.#isFollowing = true;
+    this.#top = scrollTop;
+  }
+}

@@ -1,0 +1,91 @@
+import { memo, useEffect } from 'react';
+import { t } from '../../shared/language/translate.js';
+import { isRunning, useChat, useConversation } from '../conversation.js';
+import type { HandoffRecord } from '../store/handoff-record.js';
+import { type GroupedMessage, groupConversation } from './group-conversation.js';
+import { Reply } from './reply.js';
+import { usePages } from './use-pages.js';
+import { UserMessage } from './user-message.js';
+import { Welcome } from './welcome.js';
+
+/** The conversation itself, in the part of the screen that scrolls. */
+export function Thread() {
+  const { view } = useConversation();
+  const isWorking = useChat(isRunning);
+  const isEmpty = useChat(({ messages }) => !messages.length);
+  const isLoaded = useChat(({ historyStatus }) => historyStatus === 'loaded');
+  const notice = useChat(({ historyResetNotice }) => historyResetNotice);
+  const startedAt = useChat((chat) => chat.startedAt);
+  const context = useChat(({ contextVersion }) => contextVersion);
+  // Another turn or conversation takes the view along again.
+  useEffect(() => view.readOn(), [view, startedAt, context]);
+
+  return (
+    <section
+      aria-label={t('Conversation')}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+      tabIndex={0}
+      data-working={isWorking || undefined}
+      className="group/thread relative min-h-0 flex-1 overflow-x-hidden overflow-y-auto px-6 pt-4 pb-2 [scrollbar-gutter:stable_both-edges] -outline-offset-2"
+    >
+      {notice && (
+        <p role="status" className="mx-auto mb-6 max-w-180 rounded-lg border border-line px-3 py-2 text-ink-2">
+          {t(notice)}
+        </p>
+      )}
+      {isEmpty ? isLoaded && <Welcome /> : <Messages key={context} />}
+    </section>
+  );
+}
+
+function Messages() {
+  const { view } = useConversation();
+  const isWorking = useChat(isRunning);
+  const handoffs = useChat((chat) => chat.handoffs);
+  const messages = groupConversation(useChat((chat) => chat.messages));
+  const live = isWorking ? messages.at(-1) : undefined;
+  return (
+    <div ref={view.attach} className="mx-auto grid w-full max-w-180 grid-cols-1 gap-6">
+      {usePages(messages, view).map(({ number, messages: own }) => (
+        <MessagePage
+          key={number}
+          messages={own}
+          live={live && own.includes(live) ? live : undefined}
+          handoffs={handoffs}
+        />
+      ))}
+    </div>
+  );
+}
+
+interface PageProps {
+  messages: readonly GroupedMessage[];
+  /** The one that is being written. */
+  live: GroupedMessage | undefined;
+  handoffs: readonly HandoffRecord[];
+}
+
+/** The browser lays out only the pages near the view, and only a page with another message is drawn again. */
+const MessagePage = memo(
+  ({ messages, live, handoffs }: PageProps) => (
+    <div className="grid grid-cols-1 gap-6 not-last:-mx-2 not-last:-mb-6 not-last:px-2 not-last:pb-6 not-last:[contain-intrinsic-height:auto_1800px] not-last:[content-visibility:auto]">
+      {messages.map((message) =>
+        message.role === 'user' ? (
+          <UserMessage key={message.id} message={message} />
+        ) : (
+          <Reply
+            key={message.id}
+            message={message}
+            isLive={message === live}
+            handoff={handoffs.find(({ id }) => id === message.executionId)}
+          />
+        ),
+      )}
+    </div>
+  ),
+  (before, after) =>
+    before.live === after.live &&
+    before.handoffs === after.handoffs &&
+    before.messages.length === after.messages.length &&
+    before.messages.every((message, index) => message === after.messages[index]),
+);

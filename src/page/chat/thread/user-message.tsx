@@ -1,0 +1,46 @@
+import { FileText } from 'lucide-react';
+import { memo } from 'react';
+import { imageDataUrl } from '../../../contracts/attachments.js';
+import { Badge } from '../../shared/kit/badge.js';
+import { useUiLocale } from '../../shared/language/locale.js';
+import { t } from '../../shared/language/translate.js';
+import type { ChatMessage } from '../store/chat-message.js';
+import { TextActions } from './text-actions.js';
+
+/** Its actions take no room: they stand in the space before the next message. */
+export const UserMessage = memo(({ message }: { message: ChatMessage }) => {
+  useUiLocale();
+  const { text, images = [], files = [] } = message;
+  return (
+    <article className="relative grid justify-items-end gap-2">
+      {files.length > 0 && (
+        // biome-ignore lint/a11y/useSemanticElements: it is no part of a form
+        <div role="group" aria-label={t('Uploaded files')} className="flex flex-wrap justify-end gap-1">
+          {files.map(({ name }) => (
+            <Badge key={name} icon={FileText}>
+              <span className="max-w-60 truncate">{name}</span>
+            </Badge>
+          ))}
+        </div>
+      )}
+      {images.length > 0 && (
+        <div className="flex flex-wrap justify-end gap-2">
+          {images.map((image, index) => (
+            <img
+              key={index}
+              src={imageDataUrl(image)}
+              alt={image.name}
+              className="max-h-40 max-w-60 rounded-lg border border-line object-contain"
+            />
+          ))}
+        </div>
+      )}
+      <p className="max-w-140 rounded-lg bg-fill px-3 py-2 text-md text-pretty wrap-anywhere whitespace-pre-wrap">
+        {text}
+      </p>
+      <div className="absolute top-full right-0">
+        <TextActions text={text} />
+      </div>
+    </article>
+  );
+});

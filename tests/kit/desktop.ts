@@ -1,0 +1,61 @@
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { onTestFinished, vi } from 'vitest';
+import { freePort } from '../../src/platform/test-kit/free-port.js';
+import { Application } from './application.js';
+
+vi.setConfig({ testTimeout: 60_000 }); // browsers take their time on a busy machine
+
+/**
+ * A real application with its windows in a browser that shows nothing:
+ *
+ *     const desktop = await startDesktop();
+ *     const page = await desktop.window('Ulmira');
+ *     await page.getByText('Configuration').click();
+ */
+export async function startDesktop(environment: Record<string, string> = {}): Promise<Desktop> {
+  const port = await freePort();
+  const variables = { RURAVO_DESKTOP: 'headless', RURAVO_DESKTOP_DEBUG_PORT: String(port), ...environment };
+  const application = await Application.create(variables);
+  const desktop = new Desktop(application, port);
+  onTestFinished(() => desktop.remove());
+  await application.start();
+  return desktop;
+}
+
+export class Desktop {
+  #driver: Browser | undefined;
+
+  constructor(
+    readonly application: Application,
+    private readonly port: number,
+  ) {}
+
+  /** The page of the open window with that title. */
+  window(title: string): Promise<Page> {
+    return vi.waitFor(
+      async () => {
+        for (const page of await this.#pages()) if ((await page.title()) === title) return page;
+        throw new Error(`There is no window ${title}.`);
+      },
+      { timeout: 10_000, interval: 50 },
+    );
+  }
+
+  async titles(): Promise<string[]> {
+    return Promise.all((await this.#pages()).map((page) => page.title()));
+  }
+
+  /** The browser ends with its last window, and the next one starts another. */
+  async #pages(): Promise<Page[]> {
+    if (!this.#driver?.isConnected()) {
+      this.#driver = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
+    }
+    return this.#driver.contexts().flatMap((context) => context.pages());
+  }
+
+  async remove(): Promise<void> {
+    await this.#driver?.close();
+    await this.application.stop(); // without a warning the browser would go on writing for a while
+    await this.application.remove();
+  }
+}
