@@ -9,7 +9,9 @@ export default defineConfig({
     include: ['{src,packages,tests}/**/*.test.{ts,tsx}'],
     exclude: ['**/node_modules/**', '**/dist/**'],
     pool: 'forks',
-    testTimeout: 20_000,
-    hookTimeout: 60_000,
+    setupFiles: ['tests/kit/patience.ts'],
+    // These only end what hangs: a busy computer must not fail a test.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
   },
 });

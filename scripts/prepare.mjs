@@ -17,22 +17,20 @@ function run(command, args, options = {}) {
     ...options,
   });
   if (error || status !== 0) {
-    say(
-      `«${[command, ...args].join(' ')}» failed${error ? `: ${error.message}` : ''}. Mend what it says above, then start again.`,
-    );
+    const reason = error ? `: ${error.message}` : '';
+    say(`«${[command, ...args].join(' ')}» failed${reason}. Mend what it says above, then start again.`);
     process.exit(1);
   }
 }
 
-/** Two starts at once must not build into the same folder. The lock of a process that died does not count. */
+/** Keeps other starts out while this one installs and builds. The lock of a process that died does not count. */
 function holdLock(file) {
   mkdirSync(dirname(file), { recursive: true });
   for (;;) {
     try {
       writeFileSync(file, String(process.pid), { flag: 'wx' });
-      const release = () => rmSync(file, { force: true });
-      process.on('exit', release);
-      return release;
+      process.on('exit', () => rmSync(file, { force: true }));
+      return;
     } catch (error) {
       if (error.code !== 'EEXIST') throw error;
       if (!isAlive(file)) rmSync(file, { force: true });
@@ -49,18 +47,9 @@ function isAlive(file) {
   }
 }
 
-/** Runs `work` unless `state` is still what it was when the work last succeeded. */
-function whenChanged(stamp, state, work) {
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return false;
-  work();
-  mkdirSync(dirname(stamp), { recursive: true });
-  writeFileSync(stamp, state);
-  return true;
-}
-
 /** Names, sizes and times of all source files below the folders given. */
 function sources(folders) {
-  const hash = createHash('sha256').update(process.version);
+  const hash = createHash('sha256');
   const visit = (folder) => {
     for (const entry of readdirSync(folder, { withFileTypes: true })) {
       const file = join(folder, entry.name);
@@ -72,56 +61,49 @@ function sources(folders) {
       }
     }
   };
-  for (const folder of folders) if (existsSync(path(folder))) visit(path(folder));
+  for (const folder of folders) visit(path(folder));
   return hash.digest('hex');
 }
 
-const targets = {
-  runtime: ['packages/pi-runtime', 'scripts'],
-  programs: [
-    'src/agents',
-    'src/cli',
-    'src/connections',
-    'src/contracts',
-    'src/host',
-    'src/improvement',
-    'src/kernel',
-    'src/network',
-    'src/ontology',
-    'src/outputs',
-    'src/platform',
-    'src/runtime',
-    'src/skills',
-    'src/worker',
-    'scripts',
-  ],
-  page: ['src/page', 'src/contracts', 'scripts'],
+/** Each piece of work leaves a stamp that tells from what it was done. */
+const isStale = ({ stamp, state }) => !existsSync(stamp) || readFileSync(stamp, 'utf8') !== state;
+const done = ({ stamp, state }) => {
+  mkdirSync(dirname(stamp), { recursive: true });
+  writeFileSync(stamp, state);
 };
 
 const lock = createHash('sha256')
   .update(readFileSync(path('package-lock.json')))
   .update(process.version)
   .digest('hex');
-whenChanged(path('node_modules', '.installed'), lock, () => {
-  say('Installing packages…');
-  const how = existsSync(path('node_modules', '.installed')) ? ['install', '--no-save'] : ['ci'];
-  run('npm', [...how, '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' });
-});
+const packages = { stamp: path('node_modules', '.installed'), state: lock };
 
+const inSource = readdirSync(path('src')).map((name) => `src/${name}`);
+const targets = {
+  runtime: ['packages/pi-runtime', 'scripts'],
+  programs: [...inSource.filter((folder) => folder !== 'src/page'), 'scripts'],
+  page: ['src/page', 'src/contracts', 'scripts'],
+};
 const findStale = () =>
   Object.entries(targets)
-    .map(([name, folders]) => ({ name, state: `${lock}${sources(folders)}`, stamp: path('dist', 'stamps', name) }))
-    .filter(({ state, stamp }) => !existsSync(stamp) || readFileSync(stamp, 'utf8') !== state);
+    .map(([name, folders]) => ({ name, stamp: path('dist', 'stamps', name), state: lock + sources(folders) }))
+    .filter(isStale);
 
-if (findStale().length) {
-  const release = holdLock(path('dist', 'stamps', 'building'));
-  const stale = findStale(); // another start may have built it meanwhile
+if (isStale(packages) || findStale().length) {
+  holdLock(path('dist', 'stamps', 'preparing'));
+  // Another start may have done some of it meanwhile.
+  if (isStale(packages)) {
+    say('Installing packages…');
+    const how = existsSync(packages.stamp) ? ['install', '--no-save'] : ['ci'];
+    run('npm', [...how, '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' });
+    done(packages);
+  }
+  const stale = findStale();
   if (stale.length) {
     say(`Building ${stale.map(({ name }) => name).join(', ')}…`);
     run(process.execPath, [path('scripts', 'build.mjs'), ...stale.map(({ name }) => name)]);
-    for (const { state, stamp } of stale) writeFileSync(stamp, state);
+    stale.forEach(done);
   }
-  release();
 }
 
 const missing = findMissing({ forTests: process.argv.includes('--for-tests') });

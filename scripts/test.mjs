@@ -1,11 +1,23 @@
 // Runs the tests (all, or those whose path holds one of the words given) and closes with their count.
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, statfsSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 
-const root = resolve(import.meta.dirname, '..');
-const scratch = mkdtempSync(join(tmpdir(), 'ulmira-tests-'));
+/** The tests save thousands of files and wait until each is on its disk, which takes no time where that is memory. */
+function temporaryFolder() {
+  try {
+    const { bavail, bsize } = statfsSync('/dev/shm');
+    const runsPrograms = !/^\S+ \/dev\/shm \S+ \S*\bnoexec\b/m.test(readFileSync('/proc/mounts', 'utf8'));
+    if (runsPrograms && bavail * bsize > 4 * 2 ** 30) return '/dev/shm';
+  } catch {
+    // not on this system
+  }
+  return tmpdir();
+}
+
+process.on('SIGINT', () => {}); // ends the tests; what they leave is still to be removed
+const scratch = mkdtempSync(join(temporaryFolder(), 'ulmira-'));
 const report = join(scratch, 'report.json');
 const run = spawnSync(
   process.execPath,
@@ -17,7 +29,11 @@ const run = spawnSync(
     `--outputFile.json=${report}`,
     ...process.argv.slice(2),
   ],
-  { cwd: root, stdio: 'inherit', env: { ...process.env, ULMIRA_PREPARED: '1' } },
+  {
+    cwd: resolve(import.meta.dirname, '..'),
+    stdio: 'inherit',
+    env: { ...process.env, TMPDIR: scratch, ULMIRA_PREPARED: '1' },
+  },
 );
 let failed = run.status !== 0;
 try {
@@ -31,6 +47,6 @@ try {
   failed = true;
   console.error(`The tests left no report: ${error.message}`);
 } finally {
-  rmSync(scratch, { recursive: true, force: true });
+  rmSync(scratch, { recursive: true, force: true, maxRetries: 5 });
 }
 process.exitCode = failed ? 1 : 0;

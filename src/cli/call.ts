@@ -1,7 +1,7 @@
 import type { OperationId } from '../contracts/catalogue.js';
-import type { Command, Request } from './command.js';
 import { parseObject, readInputFile, readStandardInput } from './input.js';
 import { ArgumentError, readOptions } from './options.js';
+import type { Command, Request } from './request.js';
 
 /** Arguments stay in the shell's history and show in the list of processes. */
 const carriesSecret: ReadonlySet<string> = new Set<OperationId>([

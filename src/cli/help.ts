@@ -1,5 +1,5 @@
-import type { Command, Request } from './command.js';
 import { ArgumentError } from './options.js';
+import type { Command, Request } from './request.js';
 
 const isHelpOption = (argument: string): boolean => argument === '--help' || argument === '-h';
 

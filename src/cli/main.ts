@@ -1,7 +1,8 @@
 import { type Envelope, failure } from '../contracts/failure.js';
 import { dataDirectory, socketPath } from '../contracts/paths.js';
-import { commandOf, type Request } from './command.js';
+import { commandOf } from './command.js';
 import { ArgumentError } from './options.js';
+import type { Request } from './request.js';
 import { send } from './send.js';
 
 const unreadable =

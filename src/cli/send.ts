@@ -2,8 +2,8 @@ import { lstatSync } from 'node:fs';
 import { connect } from 'node:net';
 import { type Envelope, failure } from '../contracts/failure.js';
 import { MAX_JSON_BYTES } from '../contracts/limits.js';
-import type { Request } from './command.js';
 import { patienceFor } from './patience.js';
+import type { Request } from './request.js';
 
 const MAX_REPLY_BYTES = MAX_JSON_BYTES + 1; // with its newline
 

@@ -1,6 +1,6 @@
-import type { Command, Request } from './command.js';
 import { parseObject, readStandardInput } from './input.js';
 import { ArgumentError, readOptions } from './options.js';
+import type { Command, Request } from './request.js';
 
 interface ShortCommand {
   readonly options: readonly string[];

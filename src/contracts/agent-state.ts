@@ -1,6 +1,5 @@
 import { z } from 'zod';
 import { UuidSchema } from './identifiers.js';
-import type { Family } from './operation.js';
 import { ModelTierSchema } from './provider.js';
 import { text } from './text.js';
 
@@ -58,15 +57,3 @@ export type AgentSessionSchema = z.output<typeof AgentSessionSchema>;
 
 export const NewSessionSchema = z.strictObject({ agentId: z.string(), sessionId: z.string() });
 export type NewSessionSchema = z.output<typeof NewSessionSchema>;
-
-export const readiness = {
-  'agents.state': {
-    summary:
-      'Inspect whether an Agent can run now, what stands in its way and what the user can repair. These are prerequisites: only a run shows whether its task succeeds.',
-    mutation: false,
-    input: AgentStateInputSchema,
-    reply: AgentStateSchema,
-    errors: [],
-    examples: [`ruruvevev call agents.state '{"agentId":"dar-idovad"}'`],
-  },
-} as const satisfies Family;

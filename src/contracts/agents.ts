@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { AgentCreateSchema, AgentSelectSchema, AgentUpdateSchema, seenAgent } from './agent-changes.js';
 import { AgentListSchema, AgentPageSchema, AgentSummarySchema, pageEnd } from './agent-list.js';
+import { AgentStateInputSchema, AgentStateSchema } from './agent-state.js';
 import { AgentVerificationSchema, AgentVerifySchema } from './agent-verification.js';
 import { noIconReasons } from './icons.js';
 import type { Family } from './operation.js';
@@ -48,6 +49,15 @@ export const agentErrors = [
 ] as const;
 
 export const agents = {
+  'agents.state': {
+    summary:
+      'Inspect whether an Agent can run now, what stands in its way and what the user can repair. These are prerequisites: only a run shows whether its task succeeds.',
+    mutation: false,
+    input: AgentStateInputSchema,
+    reply: AgentStateSchema,
+    errors: [],
+    examples: [`ruruvevev call agents.state '{"agentId":"dar-idovad"}'`],
+  },
   'agents.refreshIcon': {
     summary:
       'Ask the Kivo chooser for a new avatar icon of a user Agent, from its name, purpose and default task. Presentation only: the revision stays as it is.',

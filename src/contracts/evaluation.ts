@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { seenAgent } from './agent-changes.js';
-import { Sha256Schema, UuidSchema } from './identifiers.js';
+import { DigestSchema, UuidSchema } from './identifiers.js';
 import { ModelTierSchema } from './provider.js';
 
 export const CaseId = z.enum(['state-change', 'preference-lifecycle', 'agent-creation', 'file-summary']);
@@ -16,7 +16,7 @@ export type EvaluationPlanSchema = z.output<typeof EvaluationPlanSchema>;
 
 /** The fingerprint is that of the plan which the user has seen and approved. */
 export const EvaluationStartSchema = EvaluationPlanSchema.extend({
-  expectedFingerprint: Sha256Schema,
+  expectedFingerprint: DigestSchema,
   providerUsageApproved: z.literal(true),
 });
 export type EvaluationStartSchema = z.output<typeof EvaluationStartSchema>;

@@ -1,4 +1,3 @@
-import { readiness } from './agent-state.js';
 import { agents } from './agents.js';
 import { codexAuth } from './codex-auth.js';
 import { desktop } from './desktop.js';
@@ -8,7 +7,7 @@ import { guides } from './guides.js';
 import { memory } from './memory.js';
 import type { Family } from './operation.js';
 import { organization } from './organization.js';
-import { promptCache, provider } from './provider-operations.js';
+import { provider } from './provider-operations.js';
 import { resources } from './resources.js';
 import { routing } from './routing.js';
 import { piRuntime } from './runtime-update.js';
@@ -21,14 +20,12 @@ export const families = [
   desktop,
   execution,
   routing,
-  readiness,
   agents,
   organization,
   resources,
   sessions,
   memory,
   codexAuth,
-  promptCache,
   provider,
   guides,
   piRuntime,

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { Sha256Schema, UuidSchema } from './identifiers.js';
+import { DigestSchema, UuidSchema } from './identifiers.js';
 import { type Inputs, idsOf } from './inputs.js';
 import { text, trimmedText } from './text.js';
 
@@ -10,7 +10,7 @@ const label = trimmedText(1, 160);
 const prompt = trimmedText(1, 4_000);
 const icon = text(0, 80);
 
-export const changeBase = { agentId, expectedRevision: Sha256Schema, promptId: PromptIdSchema };
+export const changeBase = { agentId, expectedRevision: DigestSchema, promptId: PromptIdSchema };
 export const sampleFields = { category: label, title: label.optional(), prompt };
 
 export const GuidanceReadSchema = z.strictObject({ agentId });

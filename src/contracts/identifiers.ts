@@ -6,7 +6,7 @@ export const UuidSchema = z
   .regex(/^[0-9a-fA-F]{8}-[0-9a-fA-F]{4}-[1-8][0-9a-fA-F]{3}-[89abAB][0-9a-fA-F]{3}-[0-9a-fA-F]{12}$/, 'Invalid UUID');
 
 /** A SHA-256 digest in lower-case hexadecimal. */
-export const Sha256Schema = z.string().regex(/^[0-9a-f]{64}$/, 'Invalid SHA-256 digest');
+export const DigestSchema = z.string().regex(/^[0-9a-f]{64}$/, 'Invalid SHA-256 digest');
 
 /** A list of ids in which none occurs twice. */
 export const distinctIds = <Id extends z.ZodType<string>>(id: Id, message: string) =>

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { type Inputs, idsOf } from './inputs.js';
+import { idsOf } from './inputs.js';
 import type { Family } from './operation.js';
 import { text, trimmedText } from './text.js';
 
@@ -44,13 +44,6 @@ export type MemoryForgetSchema = z.output<typeof MemoryForgetSchema>;
 /** What became of the decisions file that came before the memory. */
 export const LegacyImportSchema = z.enum(['complete', 'rejected', 'skipped']);
 export type LegacyImportSchema = z.output<typeof LegacyImportSchema>;
-
-export const memoryInputs = {
-  'agents.memory.read': MemoryReadSchema,
-  'agents.memory.save': MemorySaveSchema,
-  'agents.memory.forget': MemoryForgetSchema,
-} as const satisfies Inputs;
-export const memoryOperations = idsOf(memoryInputs);
 
 /** One page of the memory as text, each entry below a heading with its key. */
 export const MemoryPageSchema = z.strictObject({
@@ -110,3 +103,4 @@ export const memory = {
     ],
   },
 } as const satisfies Family;
+export const memoryOperations = idsOf(memory);

@@ -3,7 +3,7 @@ import { seenAgent } from './agent-changes.js';
 import { agentErrors } from './agents.js';
 import { agentIconCatalog, noIconReasons } from './icons.js';
 import { UuidSchema } from './identifiers.js';
-import { type Inputs, idsOf } from './inputs.js';
+import { idsOf } from './inputs.js';
 import type { Family } from './operation.js';
 import { trimmedText } from './text.js';
 
@@ -53,44 +53,35 @@ export type AgentOrganizeSchema = z.output<typeof AgentOrganizeSchema>;
 export const AgentArchiveSchema = z.strictObject({ ...seenAgent, archived: z.boolean() });
 export type AgentArchiveSchema = z.output<typeof AgentArchiveSchema>;
 
-export const organizationInputs = {
-  'agents.groups.list': z.strictObject({}),
-  'agents.groups.suggestIcon': GroupIconSuggestionSchema,
-  'agents.groups.save': AgentGroupSaveSchema,
-  'agents.organize': AgentOrganizeSchema,
-  'agents.archive': AgentArchiveSchema,
-} as const satisfies Inputs;
-export const organizationOperations = idsOf(organizationInputs);
-
 export const IconSuggestionSchema = z.strictObject({ icon: GroupIconSchema, reason: z.enum(noIconReasons).nullable() });
 export type IconSuggestionSchema = z.output<typeof IconSuggestionSchema>;
 
 const errors = [...agentErrors, 'EXECUTION_BUSY'] as const;
 
 export const organization = {
-  'agents.groups.suggestIcon': {
-    summary:
-      'Ask the configured Kivo chooser for a catalog icon that fits the name of an Agent group. Only the name is sent and nothing is saved. A null icon comes with its reason; an icon can always be chosen by hand.',
-    mutation: false,
-    input: organizationInputs['agents.groups.suggestIcon'],
-    reply: IconSuggestionSchema,
-    errors,
-    examples: [`ruruvevev call agents.groups.suggestIcon '{"name":"Network operations"}'`],
-  },
   'agents.groups.list': {
     summary:
       'List the Agent groups of the workspace in display order, with their revision. Groups only organize Agents: they give no permissions and share no execution.',
     mutation: false,
-    input: organizationInputs['agents.groups.list'],
+    input: z.strictObject({}),
     reply: AgentGroupsSchema,
     errors,
     examples: ["ruruvevev call agents.groups.list '{}'"],
+  },
+  'agents.groups.suggestIcon': {
+    summary:
+      'Ask the configured Kivo chooser for a catalog icon that fits the name of an Agent group. Only the name is sent and nothing is saved. A null icon comes with its reason; an icon can always be chosen by hand.',
+    mutation: false,
+    input: GroupIconSuggestionSchema,
+    reply: IconSuggestionSchema,
+    errors,
+    examples: [`ruruvevev call agents.groups.suggestIcon '{"name":"Network operations"}'`],
   },
   'agents.groups.save': {
     summary:
       'Create, rename, reorder or delete a group of Agents at the expected revision of the groups. A rename can also set or clear the icon; a deleted group leaves its Agents in place, without a group.',
     mutation: true,
-    input: organizationInputs['agents.groups.save'],
+    input: AgentGroupSaveSchema,
     reply: AgentGroupsSchema,
     errors,
     examples: [
@@ -101,7 +92,7 @@ export const organization = {
     summary:
       'Move up to 50 Agents into a group or change their favorite mark, all or none, each at its expected revision. System Agents can be favorites but cannot be moved.',
     mutation: true,
-    input: organizationInputs['agents.organize'],
+    input: AgentOrganizeSchema,
     reply: z.strictObject({ agentIds: z.array(z.string()).max(50) }),
     errors,
     examples: [
@@ -112,12 +103,13 @@ export const organization = {
     summary:
       'Archive or restore a user Agent at its expected revision, once its active work has ended. Files, history and output stay. Its schedules are paused and a restore does not resume them; an archived Agent is neither run nor routed to.',
     mutation: true,
-    input: organizationInputs['agents.archive'],
+    input: AgentArchiveSchema,
     reply: z.strictObject({ agentId: z.string(), revision: z.int(), archived: z.boolean() }),
     errors,
     examples: [`ruruvevev call agents.archive '{"agentId":"<id>","expectedRevision":1,"archived":true}'`],
   },
 } as const satisfies Family;
+export const organizationOperations = idsOf(organization);
 
 /** Views of the agent library that hold system agents only. */
 export const builtInAgentGroups = [

@@ -5,8 +5,7 @@ import type { Family } from './operation.js';
 import { ProviderConfigureSchema, ProviderKeySaveSchema } from './provider.js';
 import { CheckResultSchema, CheckSchema, ModelPageSchema, providerStatus } from './provider-status.js';
 
-/** Apart from the others because it needs no credentials, only settings. */
-export const promptCache = {
+export const provider = {
   'provider.cache': {
     summary: 'Inspect the prompt-cache settings and what the model session of one agent last reported of its cache.',
     mutation: false,
@@ -15,9 +14,6 @@ export const promptCache = {
     errors: [],
     examples: [`ruruvevev call provider.cache '{"targetId":"dar-idovad"}'`],
   },
-} as const satisfies Family;
-
-export const provider = {
   'provider.status': {
     summary: 'Inspect credential presence, the three model profiles and whether each can be started.',
     mutation: false,

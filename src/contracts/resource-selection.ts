@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { ConnectionBindingsSchema } from './connection-bindings.js';
-import { Sha256Schema, UuidSchema } from './identifiers.js';
+import { DigestSchema, UuidSchema } from './identifiers.js';
 import { text } from './text.js';
 
 /** Skills that come with the application. */
@@ -37,7 +37,7 @@ export const ResourceSelectionSchema = z.strictObject({
   disabledSkills: z.array(text(0, 240)).max(200).optional(),
   tools: z.array(z.string().regex(/^[A-Za-z0-9_-]{1,100}$/, 'Invalid tool name')).max(200),
   plugins: z.array(UuidSchema).max(100),
-  skills: z.array(z.strictObject({ id: UuidSchema, version: Sha256Schema })).max(100),
+  skills: z.array(z.strictObject({ id: UuidSchema, version: DigestSchema })).max(100),
   connections: ConnectionBindingsSchema,
 });
 export type ResourceSelectionSchema = z.output<typeof ResourceSelectionSchema>;

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { AgentDeleteSchema, AgentSelectSchema, seenAgent } from './agent-changes.js';
 import { pageEnd } from './agent-list.js';
 import { agentErrors as errors } from './agents.js';
-import { Sha256Schema, UuidSchema } from './identifiers.js';
+import { DigestSchema, UuidSchema } from './identifiers.js';
 import type { Family } from './operation.js';
 import { text } from './text.js';
 
@@ -24,7 +24,7 @@ export const ResourcePathSchema = path(
 const readOnlyPath = path(/^(MANIFEST\.md|(predefine-skills\/[a-z0-9-]+|docs)\/[A-Za-z0-9_./ -]+)$/);
 
 /** What a change expects to replace; null when there must be no file yet. */
-const replaced = Sha256Schema.nullable();
+const replaced = DigestSchema.nullable();
 const content = text(0, 3_000);
 
 export const ResourceListSchema = AgentSelectSchema.extend({ offset: z.int().min(0).default(0) });
@@ -34,7 +34,7 @@ export const ResourceReadSchema = AgentSelectSchema.extend({
   path: z.union([ResourcePathSchema, readOnlyPath]),
   /** Counted in characters of the text. */
   offset: z.int().min(0).default(0),
-  expectedHash: Sha256Schema.optional(),
+  expectedHash: DigestSchema.optional(),
 });
 export type ResourceReadSchema = z.output<typeof ResourceReadSchema>;
 
@@ -43,14 +43,14 @@ const change = z.strictObject({ ...seenAgent, path: ResourcePathSchema });
 export const ResourceWriteSchema = change.extend({ expectedHash: replaced, content });
 export type ResourceWriteSchema = z.output<typeof ResourceWriteSchema>;
 
-export const ResourceRemoveSchema = change.extend({ expectedHash: Sha256Schema });
+export const ResourceRemoveSchema = change.extend({ expectedHash: DigestSchema });
 export type ResourceRemoveSchema = z.output<typeof ResourceRemoveSchema>;
 
 /** Announces the whole text, which then comes in chunks. */
 export const UploadBeginSchema = change.extend({
   expectedHash: replaced,
   totalBytes: z.int().min(0).max(1_048_576),
-  sha256: Sha256Schema,
+  sha256: DigestSchema,
 });
 export type UploadBeginSchema = z.output<typeof UploadBeginSchema>;
 

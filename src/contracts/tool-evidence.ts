@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { ExecutionOutcomeSchema } from './execution-outcome.js';
-import { Sha256Schema, UuidSchema } from './identifiers.js';
+import { DigestSchema, UuidSchema } from './identifiers.js';
 import { text } from './text.js';
 
 /** One tool call, as the worker reports it when it starts and when it ends. */
@@ -12,7 +12,7 @@ export const ToolCallSchema = z.strictObject({
   /** A file of the agent's own instructions or skills. */
   resource: text(0, 500).optional(),
   /** Tells equal calls from others; the arguments themselves are not kept here. */
-  argumentsHash: Sha256Schema.optional(),
+  argumentsHash: DigestSchema.optional(),
   status: z.enum(['running', 'succeeded', 'failed']),
   startedAt: z.string(),
   endedAt: z.string().nullable(),

@@ -43,7 +43,9 @@ beforeEach(async () => {
     store,
     status: { version: '1', platform: 'linux', arch: 'x64', runtime: 'pi-sdk' },
     agents,
-    agent: { ...providers, runtime, runtimeVersion: '1.4.0' },
+    ...providers,
+    runtime,
+    runtimeVersion: '1.4.0',
     publishAgentState,
   });
   ask = async (operation, input, asking) => (await invoke({ operation, input }, undefined, asking)).envelope;

@@ -1,23 +1,13 @@
-import { mkdir, mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { AgentStore } from '../agents/agent-store.js';
-import type { OperationId } from '../contracts/catalogue.js';
-import type { Envelope } from '../contracts/failure.js';
-import { createOperations } from './composition.js';
-import { SettingsStore } from './settings-store.js';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { openTestHost } from './test-host.js';
 
 let folder: string;
-let ask: (operation: OperationId, input?: unknown) => Promise<Envelope>;
+let ask: Awaited<ReturnType<typeof openTestHost>>['ask'];
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'ulmira-'));
-  const status = { version: '1', platform: 'linux', arch: 'x64', runtime: 'pi-sdk' } as const;
-  const store = new SettingsStore(join(folder, 'settings.json'));
-  const { invoke } = createOperations({ store, status, agents: new AgentStore(() => store.workspace()) });
-  ask = async (operation, input) => (await invoke({ operation, input })).envelope;
+  ({ directory: folder, ask } = await openTestHost());
 });
-afterEach(() => rm(folder, { recursive: true }));
 
 it.each([
   ['settings.get', { x: 1 }, ['input']],

@@ -1,19 +1,21 @@
-import type { desktop as family } from '../contracts/desktop.js';
-import { type Handlers, Refusal } from '../contracts/operation.js';
-import type { Call } from './call.js';
+import { desktop as family } from '../contracts/desktop.js';
+import { Refusal } from '../contracts/operation.js';
 import type { DesktopService } from './desktop/desktop-service.js';
+import { inTime } from './desktop/in-background.js';
+import { serve } from './serve.js';
 
-export function desktopHandlers(desktop: DesktopService): Handlers<typeof family, Call> {
+export function desktopHandlers({ desktop }: { readonly desktop?: DesktopService }) {
+  if (!desktop) return serve(family, undefined);
   const after = async (work: void | Promise<void>) => {
     try {
-      await work;
+      await inTime(Promise.resolve(work));
     } catch (error) {
       const detail = error instanceof Error ? error.message : 'Desktop operation failed.';
       throw error instanceof Refusal ? error : new Refusal('INVALID_REQUEST', detail);
     }
     return desktop.status();
   };
-  return {
+  return serve(family, {
     'desktop.status': () => after(),
     'desktop.show': () => after(desktop.show()),
     'desktop.hide': () => after(desktop.hide()),
@@ -23,5 +25,5 @@ export function desktopHandlers(desktop: DesktopService): Handlers<typeof family
       after(desktop.changePassword(currentPassword, newPassword)),
     'desktop.security': () => after(desktop.openSecurity()),
     'desktop.notification.test': () => after(desktop.notices.test()),
-  };
+  });
 }

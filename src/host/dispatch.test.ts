@@ -3,7 +3,7 @@ import { Refusal } from '../contracts/operation.js';
 import { app } from '../contracts/status.js';
 import type { Call } from './call.js';
 import { createDispatch, type Gate } from './dispatch.js';
-import { serve } from './service.js';
+import { serve } from './serve.js';
 
 const call: Call = { userStarted: true, handoffSources: [] };
 

@@ -1,7 +1,7 @@
 import type { OperationId } from '../contracts/catalogue.js';
 import { Refusal } from '../contracts/operation.js';
 import type { Call } from './call.js';
-import type { Handler, Service } from './service.js';
+import type { Handler, ServedFamily } from './serve.js';
 
 /** A request on its way through the gates. */
 export interface Passing {
@@ -18,8 +18,8 @@ export type Gate = (request: Passing) => void | Promise<void>;
 export type Dispatch = (operation: OperationId, input: unknown, call: Call) => Promise<unknown>;
 
 /** Every request passes all gates, in their order, and reaches the one handler of its operation. */
-export function createDispatch(services: readonly Service[], gates: readonly Gate[]): Dispatch {
-  const handlers = new Map<string, Handler>(services.flatMap((service) => Object.entries(service.handlers)));
+export function createDispatch(families: readonly ServedFamily[], gates: readonly Gate[]): Dispatch {
+  const handlers = new Map<string, Handler>(families.flatMap(({ handlers }) => Object.entries(handlers)));
   return async (operation, input, call) => {
     const request: Passing = { operation, input, call };
     for (const gate of gates) {

@@ -7,14 +7,13 @@ import { listenAlone } from './listen-alone.js';
 export type RequestHandler = (request: unknown) => Promise<string>;
 
 const NEWLINE = 10;
-const IDLE_MS = 5_000;
 
 /**
  * Opens the door for other programs of the same user: one connection, one request in a line, one reply in a line.
  * Fails with `OwnerRunning` while another process listens at the path.
  */
-export async function startLocalServer(path: string, handler: RequestHandler): Promise<LocalServer> {
-  const server = new LocalServer(handler);
+export async function startLocalServer(path: string, handler: RequestHandler, idleMs = 5_000): Promise<LocalServer> {
+  const server = new LocalServer(handler, idleMs);
   await listenAlone(server.listener, path);
   return server;
 }
@@ -25,7 +24,11 @@ export class LocalServer {
   readonly #callers = new Set<Socket>();
   readonly #replies = new Set<Promise<void>>();
 
-  constructor(private readonly handler: RequestHandler) {}
+  constructor(
+    private readonly handler: RequestHandler,
+    /** How long a caller may be silent. The handler may take as long as it needs. */
+    private readonly idleMs: number,
+  ) {}
 
   /** Frees the path at once and resolves when every request that came has its reply. */
   async close(): Promise<void> {
@@ -39,6 +42,7 @@ export class LocalServer {
     socket.on('close', () => this.#callers.delete(socket));
     socket.on('error', () => {}); // the caller is gone: nobody is left to tell
     socket.on('timeout', () => socket.destroy());
+    socket.setTimeout(this.idleMs);
     readRequest(socket, (request) => {
       const reply = this.#reply(socket, request);
       this.#replies.add(reply);
@@ -54,7 +58,7 @@ export class LocalServer {
       text = JSON.stringify(failure('INVALID_REQUEST', 'request')); // too long, no UTF-8 or no JSON
     }
     // The caller hangs up. If we did, one that is still sending would lose the reply.
-    socket.setTimeout(IDLE_MS);
+    socket.setTimeout(this.idleMs);
     await new Promise<void>((sent) => socket.end(`${text}\n`, () => sent()));
   }
 }
@@ -72,5 +76,5 @@ function readRequest(socket: Socket, take: (request: Buffer | undefined) => void
     socket.off('data', read).off('end', leave).setTimeout(0);
     take(tooLong ? undefined : Buffer.concat(chunks));
   };
-  socket.on('data', read).on('end', leave).setTimeout(IDLE_MS);
+  socket.on('data', read).on('end', leave);
 }

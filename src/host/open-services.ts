@@ -4,9 +4,8 @@ import { APPLICATION_NAME } from '../contracts/application.js';
 import type { Disposal } from '../kernel/disposal.js';
 import { openWebPage } from '../platform/opener.js';
 import { KeychainSecrets } from '../platform/secrets.js';
-import { createOperations } from './composition.js';
+import { createOperations, type Operations } from './composition.js';
 import type { Shell } from './desktop/shell.js';
-import type { Invoke } from './invoke.js';
 import { closeRuntime, openRuntime } from './open-runtime.js';
 import { openProviders } from './providers.js';
 import type { SettingsStore } from './settings-store.js';
@@ -23,7 +22,7 @@ export async function openServices(
   directory: string,
   parts: Disposal,
   { store, shell, version }: ServiceParts,
-): Promise<Invoke> {
+): Promise<Operations> {
   const agents = parts.own('agents', new AgentStore(() => store.workspace()), (agents) => agents.settled());
   await agents.bootstrap().catch(cannotStartWithout('agents'));
 
@@ -40,14 +39,14 @@ export async function openServices(
   shell.service?.follow(runtime);
 
   const { platform, arch } = process;
-  const { invoke, cleanSessions } = createOperations({
+  return createOperations({
     store,
     status: { version, platform, arch, runtime: 'pi-sdk' },
     agents,
-    agent: { ...providers, runtime, runtimeVersion: PI_VERSION },
+    ...providers,
+    runtime,
+    runtimeVersion: PI_VERSION,
     publishAgentState: (event) => shell.agentStateChanged(event),
     desktop: shell.service,
   });
-  parts.own('conversation clean-up', cleanSessions(), (stop) => stop());
-  return invoke;
 }

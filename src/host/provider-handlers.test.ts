@@ -30,7 +30,9 @@ beforeEach(async () => {
     store: new SettingsStore(join(folder, 'settings.json')),
     status: { version: '1', platform: 'linux', arch: 'x64', runtime: 'pi-sdk' },
     agents: new AgentStore(() => folder),
-    agent: { ...providers, runtime: agents.runtime, runtimeVersion: '1.4.0' },
+    ...providers,
+    runtime: agents.runtime,
+    runtimeVersion: '1.4.0',
   });
   ask = async (operation, input) => (await invoke({ operation, input })).envelope;
 });

@@ -1,44 +1,37 @@
-import { type Handlers, Refusal } from '../contracts/operation.js';
-import type { promptCache, provider } from '../contracts/provider-operations.js';
-import type { AgentRuntime } from '../runtime/agent-runtime.js';
+import { Refusal } from '../contracts/operation.js';
+import { provider as family } from '../contracts/provider-operations.js';
 import { KeyStorageError } from '../runtime/provider-keys.js';
-import type { Call } from './call.js';
 import { configureProfile } from './model-profiles.js';
 import { checkProvider } from './provider-check.js';
 import { providerReport } from './provider-report.js';
 import type { ProviderServices } from './providers.js';
-import type { SettingsStore } from './settings-store.js';
+import { serve } from './serve.js';
 
-export const providerHandlers = (services: ProviderServices): Handlers<typeof provider, Call> => ({
-  'provider.status': () => providerReport(services),
-  'provider.models': async (listing, refuse) => {
-    const { modelProfiles, defaultTier } = services.store.get();
-    const { provider = modelProfiles[defaultTier].provider } = listing;
-    return (await services.catalog.page({ ...listing, provider })) ?? refuse('MODEL_CATALOG_UNAVAILABLE');
-  },
-  'provider.key.save': async ({ provider, apiKey }, refuse) => {
-    if (!services.keys) return refuse('RUNTIME_UNAVAILABLE');
-    await services.keys.save(provider, apiKey).catch(refuseUnsavedKey);
-    services.runtime.refreshCredentials();
-    return providerReport(services);
-  },
-  'provider.configure': async (change) => {
-    await configureProfile(services.store, services.catalog, change);
-    return providerReport(services);
-  },
-  'provider.check': (choice) => checkProvider(services, choice),
-});
-
-export const promptCacheHandlers = (
-  store: SettingsStore,
-  runtime?: Pick<AgentRuntime, 'cacheStatus'>,
-): Handlers<typeof promptCache, Call> => ({
-  'provider.cache': async ({ targetId }) => ({
-    configured: store.get().cache,
-    targetId,
-    runtime: runtime?.cacheStatus(targetId) ?? null,
-  }),
-});
+export const providerHandlers = (services: ProviderServices) =>
+  serve(family, {
+    'provider.status': () => providerReport(services),
+    'provider.models': async (listing, refuse) => {
+      const { modelProfiles, defaultTier } = services.store.get();
+      const { provider = modelProfiles[defaultTier].provider } = listing;
+      return (await services.catalog.page({ ...listing, provider })) ?? refuse('MODEL_CATALOG_UNAVAILABLE');
+    },
+    'provider.key.save': async ({ provider, apiKey }, refuse) => {
+      if (!services.keys) return refuse('RUNTIME_UNAVAILABLE');
+      await services.keys.save(provider, apiKey).catch(refuseUnsavedKey);
+      services.runtime.refreshCredentials();
+      return providerReport(services);
+    },
+    'provider.configure': async (change) => {
+      await configureProfile(services.store, services.catalog, change);
+      return providerReport(services);
+    },
+    'provider.check': (choice) => checkProvider(services, choice),
+    'provider.cache': async ({ targetId }) => ({
+      configured: services.store.get().cache,
+      targetId,
+      runtime: services.runtime.cacheStatus(targetId),
+    }),
+  });
 
 function refuseUnsavedKey(error: unknown): never {
   console.error('The API key was not saved:', error);

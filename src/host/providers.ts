@@ -27,7 +27,7 @@ export interface Providers {
 
 export interface ProviderServices extends Providers {
   readonly store: SettingsStore;
-  readonly runtime: Pick<AgentRuntime, 'run' | 'cancelTarget' | 'last' | 'refreshCredentials'>;
+  readonly runtime: Pick<AgentRuntime, 'run' | 'cancelTarget' | 'last' | 'refreshCredentials' | 'cacheStatus'>;
   /** The version of the model runtime that agents run with. */
   readonly runtimeVersion: string;
 }

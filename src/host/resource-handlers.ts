@@ -1,13 +1,13 @@
 import type { AgentResources } from '../agents/agent-resources.js';
-import type { Handlers } from '../contracts/operation.js';
-import type { resources } from '../contracts/resources.js';
+import { resources as family } from '../contracts/resources.js';
 import { type AgentWork, deleteAgent } from './agent-work.js';
-import type { Call } from './call.js';
+import { serve } from './serve.js';
 
-export const resourceHandlers = (work: AgentWork, files: AgentResources): Handlers<typeof resources, Call> => ({
-  'agents.delete': (request) => deleteAgent(work, request),
-  'resources.list': (page) => files.list(page),
-  'resources.read': (page) => files.read(page),
-  'resources.write': (change) => files.write(change),
-  'resources.remove': (change) => files.remove(change),
-});
+export const resourceHandlers = ({ resources, ...work }: AgentWork & { readonly resources: AgentResources }) =>
+  serve(family, {
+    'agents.delete': (request) => deleteAgent(work, request),
+    'resources.list': (page) => resources.list(page),
+    'resources.read': (page) => resources.read(page),
+    'resources.write': (change) => resources.write(change),
+    'resources.remove': (change) => resources.remove(change),
+  });

@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { defaultSettings, migrateSettings, SettingsPatchSchema, SettingsSchema } from '../contracts/settings.js';
 import { JsonStore } from '../kernel/json-store.js';
 import { outputRoot } from '../kernel/output-root.js';
+import { definedFields } from '../kernel/records.js';
 
 /** Owns the settings file. Everybody reads the settings from memory, which holds only what was saved. */
 export class SettingsStore {
@@ -52,13 +53,13 @@ export class SettingsStore {
     beforeCommit?: (next: SettingsSchema) => void | Promise<void>,
   ): Promise<SettingsSchema> {
     const saved = await this.#file.update(async (current) => {
-      const { desktop, kivo, ...fields } = SettingsPatchSchema.parse(
-        typeof patch === 'function' ? patch(current) : patch,
-      );
+      const asked = SettingsPatchSchema.parse(typeof patch === 'function' ? patch(current) : patch);
+      const { desktop = {}, kivo = {}, ...fields } = asked;
       const next = SettingsSchema.parse({
-        ...overlay(current, fields),
-        desktop: overlay(current.desktop, desktop),
-        kivo: overlay(current.kivo, kivo),
+        ...current,
+        ...definedFields(fields),
+        desktop: { ...current.desktop, ...definedFields(desktop) },
+        kivo: { ...current.kivo, ...definedFields(kivo) },
       });
       if ('workspaceDirectory' in fields || 'outputDirectory' in fields) {
         await outputRoot({
@@ -80,9 +81,3 @@ export class SettingsStore {
     return { ...saved };
   }
 }
-
-/** A field that is there but undefined changes nothing; spread alone, it would bring back the default. */
-const overlay = <Fields extends object>(current: Fields, patch: object = {}): Fields => ({
-  ...current,
-  ...Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined)),
-});

@@ -35,7 +35,9 @@ export async function start(directory: string, parts: Disposal): Promise<void> {
 
   // The browser starts meanwhile, so the larger half of the program is loaded only now.
   const { openServices } = await import('./open-services.js');
-  door.open(await openServices(directory, parts, { store, shell, version }));
+  const { invoke, startSchedules } = await openServices(directory, parts, { store, shell, version });
+  door.open(invoke);
+  startSchedules(parts);
   if (shell.service) void door.invoke({ operation: 'provider.status' }); // slow once, and what the window asks for first
 }
 

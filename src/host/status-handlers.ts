@@ -1,13 +1,13 @@
-import type { Handlers } from '../contracts/operation.js';
-import type { AppStatusSchema, app } from '../contracts/status.js';
-import type { Call } from './call.js';
+import { type AppStatusSchema, app } from '../contracts/status.js';
+import { serve } from './serve.js';
 
 export type StatusFacts = Pick<AppStatusSchema, 'version' | 'platform' | 'arch' | 'runtime'>;
 
-export const statusHandlers = (facts: StatusFacts): Handlers<typeof app, Call> => ({
-  'app.status': async () => ({
-    ...facts,
-    currentTime: new Date().toISOString(),
-    timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
-  }),
-});
+export const statusHandlers = ({ status }: { readonly status: StatusFacts }) =>
+  serve(app, {
+    'app.status': async () => ({
+      ...status,
+      currentTime: new Date().toISOString(),
+      timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+    }),
+  });

@@ -29,13 +29,11 @@ export async function openTestHost(folder?: string) {
     store,
     status: { version: '1', platform: 'linux', arch: 'x64', runtime: 'pi-sdk' },
     agents,
-    agent: {
-      credentials: async () => [],
-      credential: async () => ({ ...entry, present: models.credential }),
-      catalog: { has: async () => models.known } as Partial<ModelCatalog> as ModelCatalog,
-      runtime: scripted.runtime,
-      runtimeVersion: '1.4.0',
-    },
+    credentials: async () => [],
+    credential: async () => ({ ...entry, present: models.credential }),
+    catalog: { has: async () => models.known } as Partial<ModelCatalog> as ModelCatalog,
+    runtime: scripted.runtime,
+    runtimeVersion: '1.4.0',
   });
   onTestFinished(async () => {
     scripted.runtime.dispose();

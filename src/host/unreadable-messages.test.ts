@@ -5,22 +5,21 @@ import { join } from 'node:path';
 import { build } from 'esbuild';
 import { expect, test } from 'vitest';
 
-/** Starts itself as a worker that writes rubbish between two messages, and then fails of itself. */
+/** Starts itself as a worker that writes rubbish and then a message, and at last fails of itself. */
 const program = `
   import { fork } from 'node:child_process';
   import { writeSync } from 'node:fs';
   import { outliveUnreadableMessages } from './unreadable-messages.js';
   if (process.send) {
-    process.send('before', () => {
-      writeSync(3, Buffer.from([0, 0, 0, 4, 1, 2, 3, 4]));
-      process.send('after', () => process.disconnect());
-    });
+    process.on('message', () => process.send('A message', () => process.disconnect()));
+    writeSync(3, Buffer.from([0, 0, 0, 4, 1, 2, 3, 4]));
   } else {
     outliveUnreadableMessages();
     const worker = fork(process.argv[1], { serialization: 'advanced' });
+    process.on('uncaughtException', () => worker.send('Go on'));
     worker.on('message', (message) => console.log(message));
     worker.on('disconnect', () => {
-      setTimeout(() => console.log('never'));
+      setTimeout(() => console.log('Still here'));
       throw new Error('Our own fault');
     });
   }`;
@@ -32,7 +31,7 @@ test('the host goes on after what is no message, and ends at any other exception
     const stdin = { contents: program, resolveDir: import.meta.dirname };
     await build({ stdin, outfile, bundle: true, platform: 'node', format: 'esm' });
     const { status, stdout, stderr } = spawnSync(process.execPath, [outfile], { encoding: 'utf8' });
-    expect({ status, stdout }).toEqual({ status: 1, stdout: 'before\nafter\n' });
+    expect({ status, stdout }).toEqual({ status: 1, stdout: 'A message\n' });
     expect(stderr).toContain('Our own fault');
   } finally {
     await rm(folder, { recursive: true });

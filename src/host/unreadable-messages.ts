@@ -1,6 +1,6 @@
 /**
- * Whatever runs in a worker can write into its channel. What is no message there, Node throws where nobody can catch
- * it, and then reads on; so the host goes on too.
+ * Whatever runs in a worker can write into its channel. Where that is no message, Node throws what nobody can catch,
+ * and then reads on; so the host goes on too.
  */
 export function outliveUnreadableMessages(): void {
   process.on('uncaughtException', (error) => {

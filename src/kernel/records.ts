@@ -14,6 +14,6 @@ export const mapsAsObjects = (_key: string, value: unknown): unknown =>
 const isRecord = (value: unknown): value is object =>
   typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Map);
 
-/** For a patch: a field that is there but undefined changes nothing. */
+/** For a patch: a field that is there but undefined changes nothing. Spread as it is, it would bring back the default. */
 export const definedFields = <Fields extends object>(fields: Fields): Fields =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields;

@@ -25,6 +25,9 @@ createRoot(root).render(
   </LanguageSync>,
 );
 
+// Nearly every start leads to a conversation: its screen loads while the host answers, not afterwards.
+if (address.view.kind === 'main') void import('./chat/agent-chat.js');
+
 // A hundred kilobytes of rules, for systems without a Chinese font. Nothing waits for them.
 void import('@fontsource-variable/noto-sans-tc/index.css');
 

@@ -13,6 +13,8 @@ const Edges = z.looseObject({
   maximized: z.boolean().default(false),
 });
 const Preferences = z.looseObject({
+  /** Whether the browser offers to keep what is typed into a password field. */
+  credentials_enable_service: z.boolean().default(true),
   browser: z.looseObject({ app_window_placement: z.record(z.string(), Edges).default({}) }).prefault({}),
 });
 
@@ -25,7 +27,8 @@ const firstCorner = { left: 80, top: 60 };
 
 /**
  * Where the windows stood, by name. The browser keeps that in its preferences for the window with which it starts, and
- * only there can a place be set beforehand: a size on its command line would hold for all later windows too.
+ * only there can a place be set beforehand: a size on its command line would hold for all later windows too. There it
+ * is also told to keep no passwords: it would offer to save the user's keys, and fill in the one that unlocks.
  */
 export class WindowPlaces {
   readonly #last = new Map<string, Place>();
@@ -51,9 +54,13 @@ export class WindowPlaces {
     const places = preferences.browser.app_window_placement;
     const saved = places[keyOf(name)];
     const last = this.#last.get(name) ?? (saved ? undefined : { ...firstCorner, ...size });
-    if (last && !saved?.maximized) {
+    const moves = last && !saved?.maximized;
+    if (moves) {
       const { left, top, width, height } = last;
       places[keyOf(name)] = { maximized: false, ...saved, left, top, right: left + width, bottom: top + height };
+    }
+    if (moves || preferences.credentials_enable_service) {
+      preferences.credentials_enable_service = false;
       await mkdir(folder, { recursive: true, mode: 0o700 });
       await atomicFile(path, JSON.stringify(preferences));
     }

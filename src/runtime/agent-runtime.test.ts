@@ -1,15 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { settle, useScriptedTime } from './scripted-time.js';
 import { agentContext, request, scriptedRuntime } from './scripted-worker.js';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-const settle = () => vi.advanceTimersByTimeAsync(0);
+useScriptedTime();
 
 test('a run streams its answer and ends with one terminal event; the worker stays for the next', async () => {
   const { runtime, workers, worker, events } = scriptedRuntime();

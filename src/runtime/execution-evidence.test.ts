@@ -1,17 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { ExecutionRecordSchema } from '../contracts/execution-record.js';
 import type { EvidenceStore } from './execution-evidence.js';
+import { settle, useScriptedTime } from './scripted-time.js';
 import { agentContext, request, scriptedRuntime } from './scripted-worker.js';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-const settle = () => vi.advanceTimersByTimeAsync(0);
+useScriptedTime();
 
 /** Every step of the store takes 10 ms, and fails while `isBroken`. */
 function slowStore() {

@@ -12,7 +12,6 @@ import { sha256 } from '../kernel/json.js';
 import { managedPath } from '../kernel/managed-path.js';
 import { listPage, textPage } from '../kernel/pages.js';
 import { textFile } from '../kernel/text-file.js';
-import { snapshotText } from './execution-snapshot.js';
 import { interruptedRecord } from './interrupted-record.js';
 import { OUTPUT_PAGE_UNITS } from './output-pages.js';
 import {
@@ -24,6 +23,7 @@ import {
   writeRecord,
 } from './record-file.js';
 import { RecordFinder } from './record-finder.js';
+import { snapshotText } from './snapshot-text.js';
 
 export interface ExecutionRecordsOptions {
   readonly agents: AgentFolders;

@@ -1,11 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { ChatImageSchema } from '../contracts/attachments.js';
 import { sessionCompatibilityKey } from '../kernel/session-key.js';
+import { settle, useScriptedTime } from './scripted-time.js';
 import { agentContext, request, scriptedRuntime } from './scripted-worker.js';
 
-beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
-const settle = () => vi.advanceTimersByTimeAsync(0);
+useScriptedTime();
 const specialist = { id: 'network-query', name: 'Network Query', kind: 'agent' } as const;
 const assistant = request({ target: { id: 'dar-idovad', name: 'Ask', kind: 'ask' } });
 

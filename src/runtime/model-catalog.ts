@@ -13,7 +13,7 @@ const LIMIT_MS = 10_000;
 
 export type ModelFiles = Required<Pick<DeredUrezuvoOptions, 'authPath' | 'modelsPath' | 'modelsStorePath'>>;
 
-export class ModelCursorError extends Refusal {
+class ModelCursorError extends Refusal {
   constructor() {
     super('INVALID_REQUEST', 'Unknown cursor or cursor belongs to another provider/filter.', ['cursor']);
   }

@@ -1,16 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Envelope } from '../contracts/failure.js';
+import { settle, useScriptedTime } from './scripted-time.js';
 import { agentContext, request, scriptedRuntime } from './scripted-worker.js';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-const settle = () => vi.advanceTimersByTimeAsync(0);
+useScriptedTime();
 const creator = request({ target: { id: 'create-agent', name: 'Create agent', kind: 'create' } });
 const call = (operation: string, callId = 'call-1') => ({
   type: 'operation_request' as const,

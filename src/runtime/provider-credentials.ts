@@ -34,7 +34,7 @@ export const credentialEnvironment = (env: Readonly<CredentialEnvironment> = pro
     }),
   );
 
-export const discoverCredentials = (env: Readonly<CredentialEnvironment> = process.env): ProviderCredential[] =>
+const discoverCredentials = (env: Readonly<CredentialEnvironment> = process.env): ProviderCredential[] =>
   providerSources.map(({ provider, name, reference }) => ({
     provider,
     name,

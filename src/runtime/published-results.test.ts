@@ -1,19 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { Refusal } from '../contracts/operation.js';
 import type { OutputWriteResultSchema } from '../contracts/output-result.js';
 import type { UiPreview } from '../contracts/ui-preview.js';
 import type { AgentOutputs } from './published-results.js';
+import { settle, useScriptedTime } from './scripted-time.js';
 import { request, scriptedRuntime } from './scripted-worker.js';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-const settle = () => vi.advanceTimersByTimeAsync(0);
+useScriptedTime();
 
 async function running() {
   const written: Parameters<AgentOutputs['publish']>[] = [];

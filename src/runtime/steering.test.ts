@@ -1,11 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { ExecutionMessageSchema } from '../contracts/execution-message.js';
+import { settle, useScriptedTime } from './scripted-time.js';
 import { request, scriptedRuntime } from './scripted-worker.js';
 
-beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
-const settle = () => vi.advanceTimersByTimeAsync(0);
+useScriptedTime();
 
 async function running() {
   const scripted = scriptedRuntime();

@@ -18,7 +18,7 @@ export class ActiveExecution {
   /** Both exist from the moment the prompt goes out. */
   inputs: ExecutionInputs | undefined;
   recorder: ConversationRecorder | undefined;
-  private readonly controller = new AbortController();
+  readonly #controller = new AbortController();
 
   constructor(
     readonly executionId: string,
@@ -28,13 +28,13 @@ export class ActiveExecution {
 
   /** Fires when the host stops the execution, or when the model's answer was stopped otherwise. */
   get signal(): AbortSignal {
-    return this.controller.signal;
+    return this.#controller.signal;
   }
   get aborted(): boolean {
     return this.signal.aborted;
   }
   abort(): void {
-    this.controller.abort(new Error('Execution stopped.'));
+    this.#controller.abort(new Error('Execution stopped.'));
   }
 
   readonly send = (event: OwnEvent): void => this.post({ ...event, executionId: this.executionId } as WorkerEvent);
@@ -46,10 +46,10 @@ export class ActiveExecution {
   /** Keeps a value as evidence, at most `limit` characters of it. */
   trace(kind: TraceEventSchema['kind'], label: string, value: unknown, limit?: number): void {
     const at = new Date().toISOString();
-    this.send({ type: 'trace', event: { kind, at, label, ...this.evidence(value, limit) } });
+    this.send({ type: 'trace', event: { kind, at, label, ...this.#evidence(value, limit) } });
   }
 
-  private evidence(value: unknown, limit?: number): Evidence {
+  #evidence(value: unknown, limit?: number): Evidence {
     try {
       return safeEvidence(value, this.credentials.all, limit);
     } catch {

@@ -21,8 +21,8 @@ interface CurrentMessage {
  * they saw. The note comes first, while the runtime tells of a message that it has yet to store.
  */
 export class ConversationRecorder {
-  private current: CurrentMessage | undefined;
-  private isFirstPrompt = true;
+  #current: CurrentMessage | undefined;
+  #isFirstPrompt = true;
 
   constructor(
     private readonly execution: Pick<ActiveExecution, 'executionId' | 'send'>,
@@ -32,7 +32,7 @@ export class ConversationRecorder {
   ) {}
 
   get messageId(): string | undefined {
-    return this.current?.id;
+    return this.#current?.id;
   }
 
   /** `typed` is what the user wrote of a message that was sent while the execution ran. */
@@ -40,26 +40,26 @@ export class ConversationRecorder {
     const { role } = message;
     const id = randomUUID();
     if (role === 'assistant') {
-      this.current = { id, role };
-      this.tell('start', { id, role, text: '', kind: 'pending' });
+      this.#current = { id, role };
+      this.#tell('start', { id, role, text: '', kind: 'pending' });
     } else {
-      const visiblePrompt = this.isFirstPrompt ? this.visiblePrompt : (typed ?? messageText(message));
-      this.isFirstPrompt = false;
-      this.current = { id, role, visiblePrompt };
-      this.tell('start', { id, role, text: visiblePrompt });
+      const visiblePrompt = this.#isFirstPrompt ? this.visiblePrompt : (typed ?? messageText(message));
+      this.#isFirstPrompt = false;
+      this.#current = { id, role, visiblePrompt };
+      this.#tell('start', { id, role, text: visiblePrompt });
     }
-    return this.current;
+    return this.#current;
   }
 
   end(message: UserMessage | AssistantMessage): void {
     const { role } = message;
-    const { id, visiblePrompt } = this.current?.role === role ? this.current : this.start(message);
-    this.note(message, { id, ...(visiblePrompt !== undefined && { visiblePrompt }) });
-    this.current = undefined;
+    const { id, visiblePrompt } = this.#current?.role === role ? this.#current : this.start(message);
+    this.#note(message, { id, ...(visiblePrompt !== undefined && { visiblePrompt }) });
+    this.#current = undefined;
 
     const text = visiblePrompt ?? messageText(message);
     const shown = clipConversationText(text);
-    this.tell('end', {
+    this.#tell('end', {
       id,
       role,
       text: shown,
@@ -71,14 +71,11 @@ export class ConversationRecorder {
   /** One line for people in place of a tool's result. */
   toolResult(message: ToolResultMessage, label: string): void {
     const id = randomUUID();
-    this.note(message, { id, displayText: label });
-    this.tell('end', { id, role: 'assistant', text: label, kind: 'process', activity: true });
+    this.#note(message, { id, displayText: label });
+    this.#tell('end', { id, role: 'assistant', text: label, kind: 'process', activity: true });
   }
 
-  private note(
-    { role, content }: Message,
-    { id, ...shown }: { id: string; visiblePrompt?: string; displayText?: string },
-  ) {
+  #note({ role, content }: Message, { id, ...shown }: { id: string; visiblePrompt?: string; displayText?: string }) {
     const { executionId } = this.execution;
     this.manager.appendCustomEntry(CONVERSATION_ATTRIBUTION, {
       id,
@@ -89,7 +86,7 @@ export class ConversationRecorder {
     });
   }
 
-  private tell(phase: 'start' | 'end', message: Omit<ConversationMessageSchema, 'executionId'>): void {
+  #tell(phase: 'start' | 'end', message: Omit<ConversationMessageSchema, 'executionId'>): void {
     const { executionId } = this.execution;
     this.execution.send({ type: 'conversation', phase, message: { ...message, executionId } });
   }

@@ -4,23 +4,23 @@ import type { AgentContext } from '../contracts/agent-context.js';
 
 /** The saved conversation of the agent, kept open from one execution to the next. */
 export class Conversation {
-  private manager: SessionManager | undefined;
+  #manager: SessionManager | undefined;
 
   /** Gives the conversation that the context names. One that begins has its file when this returns. */
   open({ cwd, sessionId, sessionFile }: AgentContext): SessionManager {
-    if (this.manager && this.manager.getSessionId() === sessionId) return this.manager;
-    this.manager = undefined;
+    if (this.#manager && this.#manager.getSessionId() === sessionId) return this.#manager;
+    this.#manager = undefined;
     const folder = join(cwd, '.ruravo', 'sessions');
     const manager = sessionFile
       ? SessionManager.open(sessionFile, folder, cwd)
       : SessionManager.create(cwd, folder, { id: sessionId });
     if (manager.getSessionId() !== sessionId) throw new Error('Saved conversation identity is invalid.');
-    this.manager = manager;
+    this.#manager = manager;
     return manager;
   }
 
   /** What could not be written is in memory only: the next execution reads the file anew. */
   forget(): void {
-    this.manager = undefined;
+    this.#manager = undefined;
   }
 }

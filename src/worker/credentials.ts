@@ -3,18 +3,18 @@ import { redactDetail } from '../kernel/redaction.js';
 
 /** All that must never leave this process in readable form. It only grows: an old key can turn up in a late message. */
 export class Credentials {
-  private readonly known = new Set<string>();
+  readonly #known = new Set<string>();
 
   constructor(private readonly environment: Readonly<Record<string, string | undefined>>) {
     for (const { provider } of providerSources) this.add(this.credentialFor(provider));
   }
 
   get all(): ReadonlySet<string> {
-    return this.known;
+    return this.#known;
   }
 
   add(...values: readonly (string | undefined)[]): void {
-    for (const value of values) if (value) this.known.add(value);
+    for (const value of values) if (value) this.#known.add(value);
   }
 
   /** The API key of a provider; a subscription has none. */

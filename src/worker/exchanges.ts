@@ -20,11 +20,11 @@ type Table<Answer> = Map<string, Pending<Answer>>;
 
 /** What the worker asks of the host, and how the answers find their way back. The methods can be passed on alone. */
 export class Exchanges {
-  private readonly operations: Table<Envelope> = new Map();
-  private readonly outputs: Table<Envelope> = new Map();
-  private readonly previews: Table<Envelope> = new Map();
-  private readonly fileAccess: Table<boolean> = new Map();
-  private readonly disclosures: Table<boolean> = new Map();
+  readonly #operations: Table<Envelope> = new Map();
+  readonly #outputs: Table<Envelope> = new Map();
+  readonly #previews: Table<Envelope> = new Map();
+  readonly #fileAccess: Table<boolean> = new Map();
+  readonly #disclosures: Table<boolean> = new Map();
 
   constructor(private readonly active: () => Pick<ActiveExecution, 'executionId' | 'aborted' | 'send'> | undefined) {}
 
@@ -35,7 +35,7 @@ export class Exchanges {
     signal?: AbortSignal,
   ): Promise<Envelope> => {
     const whenStopped = 'Execution stopped; inspect effects before retrying.';
-    return this.request(this.operations, { type: 'operation_request', callId, request }, whenStopped, signal);
+    return this.#request(this.#operations, { type: 'operation_request', callId, request }, whenStopped, signal);
   };
 
   readonly writeOutput = (
@@ -44,7 +44,7 @@ export class Exchanges {
     signal?: AbortSignal,
   ): Promise<Envelope> => {
     const whenStopped = 'Execution stopped; inspect output before retrying.';
-    return this.request(this.outputs, { type: 'output_write', callId, input }, whenStopped, signal);
+    return this.#request(this.#outputs, { type: 'output_write', callId, input }, whenStopped, signal);
   };
 
   readonly showPreview = (
@@ -52,38 +52,37 @@ export class Exchanges {
     preview: WorkerEventOf<'ui_preview'>['preview'],
     signal?: AbortSignal,
   ): Promise<Envelope> =>
-    this.request(this.previews, { type: 'ui_preview', callId, preview }, 'Execution stopped.', signal);
+    this.#request(this.#previews, { type: 'ui_preview', callId, preview }, 'Execution stopped.', signal);
 
   /** Whether the agent may read this file now. Ask for every read: the answer can change at any time. */
   readonly authorizeFileRead = (path: string): Promise<boolean> =>
-    this.question(this.fileAccess, { type: 'file_access_request', callId: randomUUID(), path });
+    this.#question(this.#fileAccess, { type: 'file_access_request', callId: randomUUID(), path });
 
   /** Whether account data may go to this model now. Ask for every request. */
   readonly authorizeDisclosure = (destination: ModelDestinationSchema): Promise<boolean> =>
-    this.question(this.disclosures, { type: 'disclosure_request', callId: randomUUID(), destination });
+    this.#question(this.#disclosures, { type: 'disclosure_request', callId: randomUUID(), destination });
 
   receive(reply: Reply): void {
     if ('allowed' in reply) {
-      settle(reply.type === 'file_access_result' ? this.fileAccess : this.disclosures, reply, reply.allowed);
+      settle(reply.type === 'file_access_result' ? this.#fileAccess : this.#disclosures, reply, reply.allowed);
     } else {
-      const { operations: operation_result, outputs: output_result, previews: ui_preview_result } = this;
-      settle({ operation_result, output_result, ui_preview_result }[reply.type], reply, reply.result);
+      const tables = {
+        operation_result: this.#operations,
+        output_result: this.#outputs,
+        ui_preview_result: this.#previews,
+      };
+      settle(tables[reply.type], reply, reply.result);
     }
   }
 
   /** Operations and outputs wait on, until the session stops their tools: the model is told to look at the effects. */
   stop(): void {
-    for (const table of [this.previews, this.fileAccess, this.disclosures]) {
+    for (const table of [this.#previews, this.#fileAccess, this.#disclosures]) {
       for (const pending of [...table.values()]) pending.stop();
     }
   }
 
-  private async request(
-    table: Table<Envelope>,
-    event: Asked,
-    whenStopped: string,
-    signal?: AbortSignal,
-  ): Promise<Envelope> {
+  async #request(table: Table<Envelope>, event: Asked, whenStopped: string, signal?: AbortSignal): Promise<Envelope> {
     const active = this.active();
     if (!active || active.aborted || signal?.aborted) throw new Error('Execution stopped.');
     const { executionId } = active;
@@ -106,7 +105,7 @@ export class Exchanges {
     });
   }
 
-  private async question(table: Table<boolean>, event: Asked): Promise<boolean> {
+  async #question(table: Table<boolean>, event: Asked): Promise<boolean> {
     const active = this.active();
     if (!active || active.aborted) return false;
     const { executionId } = active;

@@ -11,10 +11,10 @@ interface Entry {
 
 /** What the user says while an execution runs, from its arrival until the model reads it. */
 export class ExecutionInputs {
-  private readonly entries = new Map<string, Entry>();
-  private readonly submissions = new SerialQueue();
-  private handedOver: Entry | undefined;
-  private isClosed = false;
+  readonly #entries = new Map<string, Entry>();
+  readonly #submissions = new SerialQueue();
+  #handedOver: Entry | undefined;
+  #isClosed = false;
 
   constructor(
     private readonly session: Pick<AgentSession, 'steer' | 'followUp' | 'clearQueue' | 'isStreaming'>,
@@ -23,57 +23,57 @@ export class ExecutionInputs {
 
   /** Tells by receipts what becomes of it. */
   submit(input: ExecutionMessageSchema): void {
-    void this.submissions.run(() => this.handOver(input));
+    void this.#submissions.run(() => this.#handOver(input));
   }
 
   /** The session's queues have changed. During a hand-over the newest text is that of the input in hand. */
   queueUpdated(steering: readonly string[], followUp: readonly string[]): void {
-    const entry = this.handedOver;
-    if (!entry || this.isClosed) return;
+    const entry = this.#handedOver;
+    if (!entry || this.#isClosed) return;
     entry.deliveryText ??= (entry.input.mode === 'steer' ? steering : followUp).at(-1);
   }
 
   /** A user message has entered the conversation: gives what the user wrote, if it came from here. */
   delivered(text: string): string | undefined {
-    const waiting = [...this.entries.values()].filter(isWaiting);
+    const waiting = [...this.#entries.values()].filter(isWaiting);
     const ordered = [...waiting.filter(isSteering), ...waiting.filter((entry) => !isSteering(entry))];
     const entry = ordered.find(({ deliveryText, input }) => (deliveryText ?? input.text) === text);
-    if (entry) this.tell(entry, 'delivered');
+    if (entry) this.#tell(entry, 'delivered');
     return entry?.input.text;
   }
 
   /** Nothing that is still waiting may reach the next execution. */
   async close(): Promise<void> {
-    this.isClosed = true;
-    await this.submissions.settled();
+    this.#isClosed = true;
+    await this.#submissions.settled();
     this.session.clearQueue();
-    for (const entry of this.entries.values()) if (isWaiting(entry)) this.tell(entry, 'cancelled');
+    for (const entry of this.#entries.values()) if (isWaiting(entry)) this.#tell(entry, 'cancelled');
   }
 
-  private async handOver(input: ExecutionMessageSchema): Promise<void> {
-    if (this.entries.has(input.messageId)) return;
+  async #handOver(input: ExecutionMessageSchema): Promise<void> {
+    if (this.#entries.has(input.messageId)) return;
     const entry: Entry = { input, status: 'pending' };
-    this.entries.set(input.messageId, entry);
-    if (!this.isOpen) return this.tell(entry, 'rejected');
-    this.handedOver = entry;
+    this.#entries.set(input.messageId, entry);
+    if (!this.#isOpen) return this.#tell(entry, 'rejected');
+    this.#handedOver = entry;
     try {
       const answer = await this.session[input.mode](input.text);
       if (entry.status !== 'pending') return; // the model has it already
-      if (this.isOpen) return this.tell(entry, answer);
+      if (this.#isOpen) return this.#tell(entry, answer);
       this.session.clearQueue();
-      this.tell(entry, 'cancelled');
+      this.#tell(entry, 'cancelled');
     } catch {
-      this.tell(entry, 'rejected'); // the receipt is the answer; nothing else went wrong
+      this.#tell(entry, 'rejected'); // the receipt is the answer; nothing else went wrong
     } finally {
-      this.handedOver = undefined;
+      this.#handedOver = undefined;
     }
   }
 
-  private get isOpen(): boolean {
-    return !this.isClosed && this.session.isStreaming;
+  get #isOpen(): boolean {
+    return !this.#isClosed && this.session.isStreaming;
   }
 
-  private tell(entry: Entry, status: Entry['status']): void {
+  #tell(entry: Entry, status: Entry['status']): void {
     entry.status = status;
     const { executionId, messageId, mode } = entry.input;
     this.emit({ executionId, messageId, mode, status });

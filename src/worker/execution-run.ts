@@ -33,15 +33,15 @@ export class ExecutionRun {
       if (provider !== CODEX && !this.credentials.credentialFor(provider)) {
         return { type: 'failed', kind: 'credential-missing', detail: '' };
       }
-      return await this.converse(execution, request, await this.prepare(execution, request));
+      return await this.#converse(execution, request, await this.#prepare(execution, request));
     } catch (error) {
       this.sessions.cache?.stop();
       conversation.forget();
-      return this.failure(provider, error);
+      return this.#failure(provider, error);
     }
   }
 
-  private async prepare(execution: ActiveExecution, request: StartRequest): Promise<AgentSession> {
+  async #prepare(execution: ActiveExecution, request: StartRequest): Promise<AgentSession> {
     const isSubscription = request.profile.provider === CODEX;
     if (isSubscription) await this.models.requireSubscription();
     await this.sessions.moveTo(request.workspaceDirectory);
@@ -56,7 +56,7 @@ export class ExecutionRun {
     return session;
   }
 
-  private async converse(execution: ActiveExecution, request: StartRequest, session: AgentSession): Promise<OwnEvent> {
+  async #converse(execution: ActiveExecution, request: StartRequest, session: AgentSession): Promise<OwnEvent> {
     // Nothing waits from here until the prompt is on its way, so the host cannot stop the execution unnoticed.
     execution.signal.throwIfAborted();
     const { agentContext, profile, cache, images = [] } = request;
@@ -80,10 +80,10 @@ export class ExecutionRun {
     const { failure } = execution;
     if (execution.aborted || failure !== undefined) this.sessions.cache?.stop();
     this.sessions.cache?.report();
-    return failure === undefined ? { type: 'completed' } : this.failure(profile.provider, failure);
+    return failure === undefined ? { type: 'completed' } : this.#failure(profile.provider, failure);
   }
 
-  private failure(provider: string, error: unknown): OwnEvent {
+  #failure(provider: string, error: unknown): OwnEvent {
     const message = error instanceof Error ? error.message : String(error);
     const kind = error instanceof ProfileError ? error.kind : classifyProviderError(message);
     const detail = provider === CODEX ? codexFailureDetail(message) : this.credentials.redact(message);

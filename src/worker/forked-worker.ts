@@ -35,7 +35,7 @@ export async function buildWorker(): Promise<string> {
 export class ForkedWorker {
   readonly events: WorkerEvent[] = [];
   readonly process: ChildProcess;
-  private readonly listeners = new Set<() => void>();
+  readonly #listeners = new Set<() => void>();
 
   constructor(folder: string, variables: Readonly<Record<string, string>>) {
     this.process = spawn(process.execPath, [join(folder, 'main.js')], {
@@ -45,7 +45,7 @@ export class ForkedWorker {
     });
     this.process.on('message', (message) => {
       this.events.push(WorkerEventSchema.parse(message));
-      for (const listener of this.listeners) listener();
+      for (const listener of this.#listeners) listener();
     });
   }
 
@@ -80,7 +80,7 @@ export class ForkedWorker {
     for (;;) {
       const found = this.events.find(isThis);
       if (found) return found;
-      await this.next();
+      await this.#next();
     }
   }
 
@@ -89,7 +89,7 @@ export class ForkedWorker {
     for (;;) {
       const events = this.events.filter((event) => 'executionId' in event && event.executionId === executionId);
       if (events.some(({ type }) => terminal.has(type))) return events;
-      await this.next();
+      await this.#next();
     }
   }
 
@@ -101,15 +101,15 @@ export class ForkedWorker {
     if (this.process.exitCode === null && this.process.signalCode === null) await once(this.process, 'exit');
   }
 
-  private next(): Promise<void> {
+  #next(): Promise<void> {
     return new Promise((resolve, reject) => {
       const settle = () => {
-        this.listeners.delete(settle);
+        this.#listeners.delete(settle);
         this.process.off('exit', gone);
         resolve();
       };
       const gone = () => reject(new Error('The worker has ended.'));
-      this.listeners.add(settle);
+      this.#listeners.add(settle);
       this.process.once('exit', gone);
     });
   }

@@ -9,7 +9,7 @@ const LIMIT_MS = 15_000;
 
 /** The models and sign-ins that the user has, as the host's files tell. */
 export class Models {
-  private loaded: DeredUrezuvo | undefined;
+  #loaded: DeredUrezuvo | undefined;
 
   constructor(
     private readonly environment: WorkerEnvironment,
@@ -18,13 +18,13 @@ export class Models {
 
   async runtime(): Promise<DeredUrezuvo> {
     const { authPath, modelsPath, modelsStorePath } = this.environment;
-    this.loaded ??= await DeredUrezuvo.create({
+    this.#loaded ??= await DeredUrezuvo.create({
       authPath,
       modelsPath,
       modelsStorePath,
       signal: AbortSignal.timeout(LIMIT_MS),
     });
-    return this.loaded;
+    return this.#loaded;
   }
 
   async find(provider: string, id: string): Promise<Model> {

@@ -10,11 +10,11 @@ const MAX_REASON_CHARS = 500;
 
 /** Applies the user's prompt-cache settings to one session and tells the host what becomes of them. */
 export class SessionCache {
-  private isStopped = false;
+  #isStopped = false;
   /** The last report, without its time. */
-  private reported = '';
-  private readonly timer: NodeJS.Timeout;
-  private readonly unsubscribe: () => void;
+  #reported = '';
+  readonly #timer: NodeJS.Timeout;
+  readonly #unsubscribe: () => void;
 
   constructor(
     private readonly session: AgentSession,
@@ -32,34 +32,34 @@ export class SessionCache {
         cacheRetention: settings.retention,
         env: { ...options.env, PI_CACHE_RETENTION },
       });
-    this.warm();
-    this.unsubscribe = session.subscribe((event) => {
+    this.#warm();
+    this.#unsubscribe = session.subscribe((event) => {
       if (event.type !== 'entry_appended' || event.entry.type !== 'usage' || event.entry.kind !== 'cache_warm') return;
       const usage = readUsage(event.entry.usage);
       if (usage) send({ type: 'cache_usage', executionId: this.owner, entryId: event.entry.id, usage });
     });
-    this.timer = setInterval(() => this.report(), REPORT_EVERY_MS);
+    this.#timer = setInterval(() => this.report(), REPORT_EVERY_MS);
   }
 
   setOwner(executionId: string): void {
     this.owner = executionId;
-    this.isStopped = false;
-    this.reported = '';
-    this.warm();
+    this.#isStopped = false;
+    this.#reported = '';
+    this.#warm();
   }
 
   stop(): void {
-    this.isStopped = true;
+    this.#isStopped = true;
     this.session.setCacheWarmingMode('off');
     this.report();
   }
 
   /** Says nothing when nothing has changed. */
   report(): void {
-    const state = this.state();
+    const state = this.#state();
     const text = JSON.stringify(state);
-    if (text === this.reported) return;
-    this.reported = text;
+    if (text === this.#reported) return;
+    this.#reported = text;
     const { owner: executionId, settings } = this;
     const observedAt = new Date().toISOString();
     this.send({ type: 'cache_status', executionId, state: { ...state, observedAt } });
@@ -69,16 +69,16 @@ export class SessionCache {
   }
 
   dispose(): void {
-    clearInterval(this.timer);
-    this.unsubscribe();
+    clearInterval(this.#timer);
+    this.#unsubscribe();
   }
 
-  private warm(): void {
+  #warm(): void {
     const { retention, warming } = this.settings;
     this.session.setCacheWarmingMode(retention === 'none' ? 'off' : warming);
   }
 
-  private state(): Omit<CacheRuntimeStateSchema, 'observedAt'> {
+  #state(): Omit<CacheRuntimeStateSchema, 'observedAt'> {
     const { model, cacheWarmingStatus: status } = this.session;
     const { retention } = this.settings;
     const subscription = model.provider === 'openai-codex';
@@ -86,7 +86,7 @@ export class SessionCache {
       executionId: this.owner,
       provider: model.provider,
       model: model.id,
-      effective: { ...this.settings, ...(this.isStopped && { warming: 'off' }) },
+      effective: { ...this.settings, ...(this.#isStopped && { warming: 'off' }) },
       lifetimeSeconds: (retention !== 'none' && model.promptCache?.[retention]) || null,
       state: status.state,
       reason: status.reason === undefined ? null : cutText(status.reason, { units: MAX_REASON_CHARS }),

@@ -5,13 +5,13 @@ import { readUsage } from './usage.js';
 
 /** Tells the host what happens in one session, as long as it happens in an execution. */
 export class SessionEvents {
-  private readonly tools: ToolEvents;
+  readonly #tools: ToolEvents;
 
   constructor(
     private readonly active: () => ActiveExecution | undefined,
     agentDirectory?: string,
   ) {
-    this.tools = new ToolEvents(agentDirectory);
+    this.#tools = new ToolEvents(agentDirectory);
   }
 
   readonly receive = (event: AgentSessionEvent): void => {
@@ -31,13 +31,13 @@ export class SessionEvents {
         execution.send(streamed(event.part, execution.recorder?.messageId));
         break;
       case 'message_end':
-        this.endMessage(execution, event.message);
+        this.#endMessage(execution, event.message);
         break;
       case 'tool_execution_start':
-        this.tools.start(execution, event);
+        this.#tools.start(execution, event);
         break;
       case 'tool_execution_end':
-        this.tools.end(execution, event);
+        this.#tools.end(execution, event);
         break;
       case 'turn_end':
         recordTurnOutcome(execution, event.message);
@@ -47,9 +47,9 @@ export class SessionEvents {
     }
   };
 
-  private endMessage(execution: ActiveExecution, message: Message): void {
+  #endMessage(execution: ActiveExecution, message: Message): void {
     if (message.role === 'toolResult') {
-      const label = this.tools.takeResultLabel(message.toolCallId);
+      const label = this.#tools.takeResultLabel(message.toolCallId);
       if (label) execution.recorder?.toolResult(message, label);
       return;
     }

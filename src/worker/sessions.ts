@@ -40,23 +40,23 @@ export interface SessionParts {
 /** The model session of the worker: one at a time, made anew for every execution of an agent. */
 export class Sessions {
   readonly conversation = new Conversation();
-  private current: Current | undefined;
-  private workspace: string;
+  #current: Current | undefined;
+  #workspace: string;
 
   constructor(private readonly parts: SessionParts) {
-    this.workspace = parts.environment.workspace;
+    this.#workspace = parts.environment.workspace;
   }
 
   get session(): AgentSession | undefined {
-    return this.current?.session;
+    return this.#current?.session;
   }
   get cache(): SessionCache | undefined {
-    return this.current?.cache;
+    return this.#current?.cache;
   }
 
-  async moveTo(workspace = this.workspace): Promise<void> {
-    if (workspace !== this.workspace) await this.end();
-    this.workspace = workspace;
+  async moveTo(workspace = this.#workspace): Promise<void> {
+    if (workspace !== this.#workspace) await this.#end();
+    this.#workspace = workspace;
     await mkdir(workspace, { recursive: true, mode: 0o700 });
   }
 
@@ -69,19 +69,19 @@ export class Sessions {
     const model = await models.find(profile.provider, profile.model);
 
     const key = agentContext ? undefined : JSON.stringify(settings);
-    if (this.current && key !== undefined && this.current.key === key) {
-      applySessionProfile(this.current.session, model, profile);
-      this.current.cache.setOwner(executionId);
-      return this.current.session;
+    if (this.#current && key !== undefined && this.#current.key === key) {
+      applySessionProfile(this.#current.session, model, profile);
+      this.#current.cache.setOwner(executionId);
+      return this.#current.session;
     }
-    await this.end();
-    const session = await this.createSession(model, profile, settings, agentContext);
-    this.current = { session, cache: new SessionCache(session, settings, executionId, this.parts.post), key };
-    this.bind(session, agentContext);
+    await this.#end();
+    const session = await this.#createSession(model, profile, settings, agentContext);
+    this.#current = { session, cache: new SessionCache(session, settings, executionId, this.parts.post), key };
+    this.#bind(session, agentContext);
     return session;
   }
 
-  private async createSession(
+  async #createSession(
     model: Model,
     { thinkingLevel }: ModelProfileSchema,
     { warming, showNotices }: CacheSettingsSchema,
@@ -89,7 +89,7 @@ export class Sessions {
   ): Promise<AgentSession> {
     const { environment, models, exchanges, active } = this.parts;
     if (context?.coding) throw new Error('Coding projects are not available in this version.');
-    const cwd = context?.cwd ?? this.workspace;
+    const cwd = context?.cwd ?? this.#workspace;
     const { agentDir } = environment;
     const resourceLoader = await createRuravoResourceLoader({
       cwd,
@@ -117,7 +117,7 @@ export class Sessions {
   }
 
   /** Each of the first two wraps the requests as the one before left them. */
-  private bind(session: AgentSession, context: AgentContext | undefined): void {
+  #bind(session: AgentSession, context: AgentContext | undefined): void {
     const { exchanges, active } = this.parts;
     bindTransportDiagnostics(session, (seen) => active()?.trace('runtime', TRANSPORT_DIAGNOSTIC, seen));
     const destination = context?.connectionConsent?.destination;
@@ -126,16 +126,16 @@ export class Sessions {
     session.subscribe(new SessionEvents(active, context?.cwd).receive);
   }
 
-  private async end(): Promise<void> {
-    const { current } = this;
-    this.current = undefined;
+  async #end(): Promise<void> {
+    const current = this.#current;
+    this.#current = undefined;
     current?.cache.dispose();
     await current?.session.extensionRunner.emit('session_shutdown', { reason: 'quit' });
     current?.session.dispose();
   }
 }
 
-export function applySessionProfile(session: AgentSession, model: Model, { thinkingLevel }: ModelProfileSchema): void {
+function applySessionProfile(session: AgentSession, model: Model, { thinkingLevel }: ModelProfileSchema): void {
   if (session.model.provider !== model.provider || session.model.id !== model.id) session.setModel(model);
   session.setThinkingLevel(thinkingLevel);
 }

@@ -17,7 +17,7 @@ const createTools = new Set(['write', 'edit', 'write_output', 'render_ui']);
 const readOperation = /\.(read|list|inspect|query|compare|describe|status|help|check)$/;
 const createOperation = /\.(save|write|create)$/;
 
-export function categoryFor(tool: string, operation = ''): ToolActivity['category'] {
+function categoryFor(tool: string, operation = ''): ToolActivity['category'] {
   if (readTools.has(tool) || readOperation.test(`.${operation}`)) return 'read';
   if (createTools.has(tool) || createOperation.test(`.${operation}`)) return 'create';
   return 'action';

@@ -11,9 +11,9 @@ type Ended = Extract<AgentSessionEvent, { type: 'tool_execution_end' }>;
 
 /** Tells the host of the tool calls of one session: what was called, for people and as evidence. */
 export class ToolEvents {
-  private readonly running = new Map<string, { startedAt: string; activity: ToolActivity }>();
+  readonly #running = new Map<string, { startedAt: string; activity: ToolActivity }>();
   /** What people read in place of a result that has yet to enter the conversation. */
-  private readonly resultLabels = new Map<string, string>();
+  readonly #resultLabels = new Map<string, string>();
 
   constructor(private readonly agentDirectory: string | undefined) {}
 
@@ -21,10 +21,10 @@ export class ToolEvents {
     execution.trace('tool-start', toolName, { callId: toolCallId, arguments: args });
     const startedAt = new Date().toISOString();
     const activity = toolActivity(toolName, args);
-    this.running.set(toolCallId, { startedAt, activity });
+    this.#running.set(toolCallId, { startedAt, activity });
 
     const call = callFields(toolCallId, toolName);
-    const subject = { ...subjectOf(toolName, args), ...this.resourceOf(args.path) };
+    const subject = { ...subjectOf(toolName, args), ...this.#resourceOf(args.path) };
     execution.send({ type: 'tool', tool: { ...call, ...subject, status: 'running', startedAt, endedAt: null } });
     execution.progress(activity.running, { category: activity.category, status: 'running', id: call.callId });
   }
@@ -32,8 +32,8 @@ export class ToolEvents {
   end(execution: ActiveExecution, { toolCallId, toolName, result, isError }: Ended): void {
     execution.trace('tool-end', toolName, { callId: toolCallId, result, isError });
     const endedAt = new Date().toISOString();
-    const { startedAt = endedAt, activity = toolActivity(toolName, {}) } = this.running.get(toolCallId) ?? {};
-    this.running.delete(toolCallId);
+    const { startedAt = endedAt, activity = toolActivity(toolName, {}) } = this.#running.get(toolCallId) ?? {};
+    this.#running.delete(toolCallId);
 
     const call = callFields(toolCallId, toolName);
     const status = isError ? 'failed' : 'succeeded';
@@ -41,19 +41,19 @@ export class ToolEvents {
     const label = toolActivityResult(activity, result, isError);
     const outcome = toolActivityOutcome(result, isError);
     execution.progress(label, { category: activity.category, status: outcome, id: call.callId });
-    this.resultLabels.set(toolCallId, label);
+    this.#resultLabels.set(toolCallId, label);
     if (isError && (toolName === 'write_output' || toolName === 'render_ui')) execution.send({ type: 'output_error' });
   }
 
   /** Gives it once. */
   takeResultLabel(callId: string): string | undefined {
-    const label = this.resultLabels.get(callId);
-    this.resultLabels.delete(callId);
+    const label = this.#resultLabels.get(callId);
+    this.#resultLabels.delete(callId);
     return label;
   }
 
   /** The path that was given, when it is one of the agent's own instructions or skills. */
-  private resourceOf(path: unknown): Pick<ToolCallSchema, 'resource'> {
+  #resourceOf(path: unknown): Pick<ToolCallSchema, 'resource'> {
     if (typeof path !== 'string') return {};
     const { agentDirectory } = this;
     const inside = agentDirectory && isAbsolute(path) ? relative(agentDirectory, path).split(sep).join('/') : path;

@@ -10,11 +10,11 @@ import { Sessions } from './sessions.js';
 
 /** Runs the executions of one target, one at a time, and hears the host meanwhile. */
 export class Worker {
-  private active: ActiveExecution | undefined;
-  private readonly credentials: Credentials;
-  private readonly exchanges = new Exchanges(() => this.active);
-  private readonly sessions: Sessions;
-  private readonly run: ExecutionRun;
+  #active: ActiveExecution | undefined;
+  readonly #credentials: Credentials;
+  readonly #exchanges = new Exchanges(() => this.#active);
+  readonly #sessions: Sessions;
+  readonly #run: ExecutionRun;
 
   constructor(
     variables: Readonly<Record<string, string | undefined>>,
@@ -23,23 +23,23 @@ export class Worker {
     const environment = readEnvironment(variables);
     const credentials = new Credentials(variables);
     const models = new Models(environment, credentials);
-    const { exchanges } = this;
-    this.credentials = credentials;
-    this.sessions = new Sessions({ environment, credentials, models, exchanges, active: () => this.active, post });
-    this.run = new ExecutionRun(environment, credentials, models, this.sessions);
+    const exchanges = this.#exchanges;
+    this.#credentials = credentials;
+    this.#sessions = new Sessions({ environment, credentials, models, exchanges, active: () => this.#active, post });
+    this.#run = new ExecutionRun(environment, credentials, models, this.#sessions);
   }
 
   receive(request: WorkerRequest): void {
     switch (request.type) {
       case 'start':
-        void this.start(request);
+        void this.#start(request);
         break;
       case 'abort':
-        if (this.active?.executionId === request.executionId) this.abort(this.active);
+        if (this.#active?.executionId === request.executionId) this.#abort(this.#active);
         break;
       case 'input': {
         const { type, ...input } = request;
-        this.submit(input);
+        this.#submit(input);
         break;
       }
       case 'operation_result':
@@ -47,38 +47,38 @@ export class Worker {
       case 'ui_preview_result':
       case 'file_access_result':
       case 'disclosure_result':
-        this.exchanges.receive(request);
+        this.#exchanges.receive(request);
         break;
       case 'cache_stop':
-        this.sessions.cache?.stop();
+        this.#sessions.cache?.stop();
         break;
     }
   }
 
   /** Ends with one terminal event, whatever happens. */
-  private async start(request: StartRequest): Promise<void> {
-    const execution = new ActiveExecution(request.executionId, this.post, this.credentials);
-    if (this.active) {
+  async #start(request: StartRequest): Promise<void> {
+    const execution = new ActiveExecution(request.executionId, this.post, this.#credentials);
+    if (this.#active) {
       execution.send({ type: 'failed', kind: 'failed', detail: 'The worker is busy with another execution.' });
       return;
     }
-    this.active = execution; // before anything waits: the host may stop it in the same breath
-    const outcome = await this.run.outcome(execution, request);
+    this.#active = execution; // before anything waits: the host may stop it in the same breath
+    const outcome = await this.#run.outcome(execution, request);
     execution.send(execution.aborted ? { type: 'cancelled' } : outcome);
-    this.active = undefined;
+    this.#active = undefined;
     await execution.inputs?.close();
   }
 
-  private abort(execution: ActiveExecution): void {
-    this.sessions.cache?.stop();
+  #abort(execution: ActiveExecution): void {
+    this.#sessions.cache?.stop();
     execution.abort();
-    this.exchanges.stop();
-    this.sessions.session?.abort();
+    this.#exchanges.stop();
+    this.#sessions.session?.abort();
   }
 
-  private submit(input: ExecutionMessageSchema): void {
+  #submit(input: ExecutionMessageSchema): void {
     const { executionId, messageId, mode } = input;
-    const { active } = this;
+    const active = this.#active;
     if (active?.executionId === executionId && !active.aborted && active.inputs) {
       active.inputs.submit(input);
       return;

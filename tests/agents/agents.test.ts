@@ -1,10 +1,11 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { AgentPageSchema } from '../../src/contracts/agent-list.js';
 import type { AgentTextPageSchema } from '../../src/contracts/agents.js';
 import { emptyResourceSelection } from '../../src/contracts/resource-selection.js';
 import { Application } from '../kit/application.js';
+import { registerAgents } from '../kit/many-agents.js';
 
 let application: Application;
 beforeAll(async () => {
@@ -92,27 +93,20 @@ it('shows the whole configuration in pages, and refuses to go on with another on
 });
 
 it('finds one of a thousand agents as fast as one of ten', async () => {
-  const median = async () => {
-    const times: number[] = [];
+  /** The quickest of many requests: those between are slowed down by whatever else the computer does. */
+  const quickest = async () => {
+    let least = Number.POSITIVE_INFINITY;
     for (let count = 0; count < 21; count++) {
       const start = performance.now();
       await application.ask('agents.list', { offset: 3 });
-      times.push(performance.now() - start);
+      least = Math.min(least, performance.now() - start);
     }
-    return times.sort((left, right) => left - right)[10] ?? Number.NaN;
+    return least;
   };
-  const few = await median();
+  const few = await quickest();
 
-  const file = join(application.directory, '.ruravo', 'agents.json');
-  const registry = JSON.parse(await readFile(file, 'utf8'));
-  const [template] = registry.agents.slice(-1);
-  for (let count = 0; count < 1_000; count++) {
-    const id = `00000000-0000-4000-8000-${String(count).padStart(12, '0')}`;
-    const directory = join(application.directory, 'agents', `many-${id}`);
-    registry.agents.push({ ...template, id, directory, name: `Agent ${count}` });
-  }
-  await writeFile(file, JSON.stringify(registry));
-
-  expect((await listAll()).length).toBe(registry.agents.length);
-  expect(await median()).toBeLessThan(5 * few + 5); // reading the registry anew for each request would cost far more
+  const known = (await listAll()).length;
+  await registerAgents(application, 1_000);
+  expect((await listAll()).length).toBe(known + 1_000);
+  expect(await quickest()).toBeLessThan(5 * few + 5); // reading the registry anew for each request would cost far more
 });

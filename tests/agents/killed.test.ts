@@ -14,7 +14,7 @@ it('starts after every kill, with all confirmed agents and their files, and with
     await application.start();
     await expectSound(application, known);
   }
-}, 60_000);
+});
 
 /** Six callers create, change and delete agents. The kill is counted in replies, so that it strikes everywhere on slow computers too. */
 async function killWhileInUse(

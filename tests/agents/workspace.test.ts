@@ -1,11 +1,9 @@
 import { mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { SYSTEM_AGENT_IDS } from '../../src/contracts/agent.js';
 import type { AgentSummarySchema } from '../../src/contracts/agent-list.js';
 import { type Application, startApplication } from '../kit/application.js';
-
-vi.setConfig({ testTimeout: 60_000 }); // several starts each
 
 const registryOf = (workspace: string) => join(workspace, '.ruravo', 'agents.json');
 const idsIn = async (application: Application) =>

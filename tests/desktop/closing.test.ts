@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { startDesktop } from '../kit/desktop.js';
 
-const patience = { timeout: 10_000 };
+const patience = { timeout: 30_000 };
 
 test('a closed window opens again with what was typed in it', async () => {
   const desktop = await startDesktop({ OPENROUTER_API_KEY: 'not a real one' });

@@ -51,7 +51,7 @@ test('what locks hides the page, and only the password brings it back', async ()
   await unlock.getByLabel('Current password').fill('cat');
   await vi.waitFor(async () => {
     expect(await application.ask('desktop.status')).toMatchObject({ retryAfterSeconds: 0 });
-  }, 3_000);
+  }, 30_000);
   await unlock.getByRole('button', { name: 'Unlock' }).click();
   await (await desktop.window('Ulmira')).getByText('My workspace').waitFor();
   expect(await desktop.titles()).toEqual(['Ulmira']);

@@ -1,13 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { onTestFinished, vi } from 'vitest';
+import { onTestFinished } from 'vitest';
 import type { ExecutionStartSchema } from '../../src/contracts/execution.js';
 import type { ExecutionOutcomeSchema } from '../../src/contracts/execution-outcome.js';
 import { piPaths } from '../../src/contracts/paths.js';
 import { Application } from '../kit/application.js';
 import { type ScriptedProvider, startScriptedProvider } from '../kit/scripted-provider.js';
 import { writeModelsFile } from '../kit/scripted-provider-models.js';
-
-vi.setConfig({ testTimeout: 60_000 }); // each turn starts processes, which take their time on a busy machine
 
 export const API_KEY = 'sk-scripted-0123456789abcdef';
 

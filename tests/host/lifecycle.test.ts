@@ -58,7 +58,7 @@ it('starts after every kill and has kept what it had confirmed', async () => {
   };
   const lanes = [1, 2, 3, 4, 5];
   await Promise.all(lanes.map((lane) => survive(Array.from({ length: 10 }, (_, round) => lane + 3 * round))));
-}, 60_000);
+});
 
 it.each(['{"workspaceName":"Lab"', '{"workspaceName":7}', ''])(
   'ends over damaged settings and leaves them: %s',

@@ -118,6 +118,10 @@ export class Application {
     return this.#ended;
   }
 
+  get pid(): number | undefined {
+    return this.#process?.pid;
+  }
+
   signal(signal: NodeJS.Signals): void {
     this.#process?.kill(signal);
   }
@@ -137,6 +141,6 @@ export class Application {
     this.#removed = true;
     await this.kill();
     await rm(this.socket, { force: true });
-    await rm(this.directory, { recursive: true, force: true });
+    await rm(this.directory, { recursive: true, force: true, maxRetries: 10 }); // its browser may still be writing
   }
 }

@@ -142,7 +142,8 @@ function buildPage(): Promise<PageFiles> {
     const root = resolve(import.meta.dirname, '../..');
     if (process.env.ULMIRA_PREPARED) return new PageFiles(join(root, 'dist/page'));
     scratch = await mkdtemp(join(tmpdir(), 'ulmira-page-'));
-    await build({ configFile: join(root, 'src/page/vite.config.ts'), logLevel: 'error', build: { outDir: scratch } });
+    const configFile = join(root, 'src/page/vite.config.ts');
+    await build({ configFile, mode: 'development', logLevel: 'error', build: { outDir: scratch } });
     return new PageFiles(scratch);
   })();
   return built;

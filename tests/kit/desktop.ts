@@ -3,21 +3,25 @@ import { onTestFinished, vi } from 'vitest';
 import { freePort } from '../../src/platform/test-kit/free-port.js';
 import { Application } from './application.js';
 
-vi.setConfig({ testTimeout: 60_000 }); // browsers take their time on a busy machine
-
 /**
  * A real application with its windows in a browser that shows nothing:
  *
  *     const desktop = await startDesktop();
  *     const page = await desktop.window('Ulmira');
  *     await page.getByText('Configuration').click();
+ *
+ * What it has to find when it starts is put there by `prepare`.
  */
-export async function startDesktop(environment: Record<string, string> = {}): Promise<Desktop> {
+export async function startDesktop(
+  environment: Record<string, string> = {},
+  prepare: (application: Application) => Promise<unknown> = async () => {},
+): Promise<Desktop> {
   const port = await freePort();
   const variables = { RURAVO_DESKTOP: 'headless', RURAVO_DESKTOP_DEBUG_PORT: String(port), ...environment };
   const application = await Application.create(variables);
   const desktop = new Desktop(application, port);
   onTestFinished(() => desktop.remove());
+  await prepare(application);
   await application.start();
   return desktop;
 }
@@ -37,7 +41,7 @@ export class Desktop {
         for (const page of await this.#pages()) if ((await page.title()) === title) return page;
         throw new Error(`There is no window ${title}.`);
       },
-      { timeout: 10_000, interval: 50 },
+      { timeout: 30_000, interval: 50 },
     );
   }
 

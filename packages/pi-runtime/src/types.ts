@@ -99,7 +99,6 @@ export interface ToolResultMessage {
   toolCallId: string;
   toolName: string;
   content: (TextPart | ImagePart)[];
-  details?: unknown;
   isError: boolean;
   timestamp: number;
 }

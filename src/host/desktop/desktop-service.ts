@@ -1,24 +1,19 @@
 import type { DesktopStatusSchema } from '../../contracts/desktop.js';
-import type { SettingsSchema } from '../../contracts/settings.js';
 import type { AppWindow, Desktop } from '../../platform/desktop.js';
 import type { AgentRuntime } from '../../runtime/agent-runtime.js';
 import type { DesktopLock } from '../application-lock.js';
-import type { HostTexts } from '../texts.js';
 import type { ApplicationWindows } from '../windows/application-windows.js';
 import { inBackground, tellFailure } from './in-background.js';
 import { Navigation } from './navigation.js';
+import { type QuitParts, QuitRequest } from './quit-request.js';
 import { SmallWindow } from './small-window.js';
 import { TrayIcon } from './tray-icon.js';
 import { WorkNotices } from './work-notices.js';
 
-export interface DesktopParts {
+export interface DesktopParts extends QuitParts {
   readonly lock: DesktopLock;
   readonly system: Pick<Desktop, 'dialogs' | 'followPower' | 'openNotices' | 'openTray'>;
   readonly windows: ApplicationWindows;
-  readonly settings: () => SettingsSchema;
-  readonly texts: () => HostTexts;
-  /** Ends the application. */
-  readonly quit: () => void;
 }
 
 /** What agents do, as far as the desktop has to know. */
@@ -32,11 +27,10 @@ export class DesktopService {
   readonly #navigation: Navigation;
   readonly #tray: TrayIcon;
   readonly #small: SmallWindow;
+  readonly #quit: QuitRequest;
   #work: Work | undefined;
   #activeAt = Date.now();
   #timer: NodeJS.Timeout | undefined;
-  #asking = false;
-  #quitting = false;
 
   constructor(private readonly parts: DesktopParts) {
     const { system, windows, settings, texts, lock } = parts;
@@ -52,6 +46,7 @@ export class DesktopService {
     });
     this.#navigation = new Navigation((target) => void windows.main?.send('onDesktopNavigate', target));
     this.#tray = new TrayIcon(this, { system, settings, texts, lock });
+    this.#quit = new QuitRequest(parts);
     this.#small = new SmallWindow((kind) => {
       const window = windows.openSmall(kind);
       window.on('activity', this.#onActivity);
@@ -64,7 +59,7 @@ export class DesktopService {
   }
 
   get quitting(): boolean {
-    return this.#quitting;
+    return this.#quit.granted;
   }
 
   isAuxiliary(window: AppWindow): boolean {
@@ -94,7 +89,7 @@ export class DesktopService {
       this.#activeAt = Date.now();
     });
     power.on('lock', () => {
-      if (lock.passwordSet && !this.#quitting) inBackground(this.lockNow());
+      if (lock.passwordSet && !this.quitting) inBackground(this.lockNow());
     });
     await Promise.all([this.#tray.open(), this.notices.open(system)]);
   }
@@ -170,30 +165,15 @@ export class DesktopService {
   }
 
   /** Ends the application, after a question if that would stop work. */
-  async quit(): Promise<void> {
-    if (this.#asking || this.#quitting) return;
-    this.#asking = true;
-    try {
-      if (this.#work?.isBusy() && !(await this.#userAgrees())) return;
-      this.#quitting = true;
-      this.parts.quit();
-    } finally {
-      this.#asking = false;
-    }
+  quit(): Promise<void> {
+    return this.#quit.make(this.#work?.isBusy() ?? false);
   }
 
   close(): void {
-    this.#quitting = true;
+    this.#quit.granted = true;
     clearInterval(this.#timer);
     this.#tray.close();
     this.notices.close();
-  }
-
-  /** Where no dialog can be shown, the user's wish holds without a question. */
-  async #userAgrees(): Promise<boolean> {
-    const { system, settings, texts } = this.parts;
-    const question = { title: settings().brandName, ...texts().quitWhileWorking };
-    return (await system.dialogs.confirm(question)) ?? true;
   }
 
   #openMain(): AppWindow {
@@ -224,10 +204,10 @@ export class DesktopService {
 
   /** The browser cannot refuse the click that closes a window, so the window comes back if it should have stayed. */
   async #onMainClosed(): Promise<void> {
-    if (this.#quitting) return;
+    if (this.quitting) return;
     if (this.parts.settings().desktop.keepRunning) return this.hide();
     await this.quit();
-    if (!this.#quitting) await this.show();
+    if (!this.quitting) await this.show();
   }
 
   async #look(): Promise<void> {

@@ -1,18 +1,17 @@
-import type { execution } from '../../contracts/execution-operations.js';
-import type { Handlers } from '../../contracts/operation.js';
-import type { Call } from '../call.js';
+import { execution } from '../../contracts/execution-operations.js';
+import { serve } from '../serve.js';
 import type { StartServices } from './demand.js';
 import { type FollowUpServices, FollowUps } from './follow-ups.js';
 import { startExecution } from './start-execution.js';
 
-export function executionHandlers(services: StartServices & FollowUpServices): Handlers<typeof execution, Call> {
+export function executionHandlers(services: StartServices & FollowUpServices) {
   const followUps = new FollowUps(services);
-  return {
+  return serve(execution, {
     'execution.list': (page) => services.records.list(page),
     'execution.start': (request, _refuse, call) => startExecution({ services, request, call }),
     'execution.status': (selection) => followUps.status(selection),
     'execution.output': (page) => followUps.output(page),
     'execution.message': (message) => followUps.message(message),
     'execution.cancel': (selection) => followUps.cancel(selection),
-  };
+  });
 }

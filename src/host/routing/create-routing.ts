@@ -6,14 +6,14 @@ import { startExecution } from '../execution/start-execution.js';
 import type { SettingsStore } from '../settings-store.js';
 import { type AccountDataServices, mayShowAccountData } from './account-data.js';
 import { handoffCandidates } from './candidates.js';
-import type { RoutingServices } from './handlers.js';
+import type { Routing } from './handlers.js';
 import { Handoffs } from './handoffs.js';
 
 type Services = StartServices &
   AccountDataServices & { readonly runtime: AgentRuntime; readonly store: Pick<SettingsStore, 'workspace'> };
 
 /** `kivo` is the hosted chooser, as far as the user lets it route. */
-export function createRouting(services: Services, kivo: Kivo): RoutingServices {
+export function createRouting(services: Services, kivo: Kivo): Routing {
   const { runtime, sessions, store } = services;
   const candidates = () => handoffCandidates(services);
   const decisions = new RouteDecisions(kivo, {

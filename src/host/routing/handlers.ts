@@ -1,47 +1,46 @@
-import { type Handlers, Refusal } from '../../contracts/operation.js';
-import type { routing, SpecialistsSchema } from '../../contracts/routing.js';
+import { Refusal } from '../../contracts/operation.js';
+import { routing as family, type SpecialistsSchema } from '../../contracts/routing.js';
 import { listPage } from '../../kernel/pages.js';
 import { cutText } from '../../kernel/text.js';
 import type { RoutingCandidate } from '../../runtime/agent-routing.js';
 import type { RouteDecisions } from '../../runtime/route-decisions.js';
-import type { Call } from '../call.js';
+import { serve } from '../serve.js';
 import type { Handoffs } from './handoffs.js';
 
-export interface RoutingServices {
+export interface Routing {
   readonly candidates: () => Promise<readonly RoutingCandidate[]>;
   readonly decisions: Pick<RouteDecisions, 'of'>;
   readonly handoffs: Handoffs;
 }
 
-export const routingHandlers = ({
-  candidates,
-  decisions,
-  handoffs,
-}: RoutingServices): Handlers<typeof routing, Call> => ({
-  'agents.specialists': async (page) => {
-    const { items, ...end } = listPage(await candidates(), page, shownCandidate);
-    return { specialists: items, ...end };
-  },
-  'agents.route': async ({ context }, _refuse, { agent }) => {
-    if (agent?.agentId !== ASSISTANT) {
-      throw new Refusal('AGENT_CONFLICT', 'Only active primary assistant can route its current request.');
-    }
-    const decision = await decisions.of(agent.executionId, context);
-    if (decision.source === 'language-model') return { status: 'fallback', ...decision };
-    return handoffs.request(agent.executionId, { targetId: decision.targetId, context });
-  },
-  'agents.handoff': async (request, _refuse, { agent }) => {
-    if (agent?.agentId !== ASSISTANT) {
-      throw new Refusal('AGENT_CONFLICT', 'Only an active primary assistant execution can request handoff.');
-    }
-    return handoffs.request(agent.executionId, request);
-  },
-  'agents.handoff.continue': async ({ executionId }, _refuse, { agent }) => {
-    if (agent)
-      throw new Refusal('AGENT_CONFLICT', 'Continue handoff through the visible UI or CLI, not from an Agent.');
-    return handoffs.continue(executionId);
-  },
-});
+export const routingHandlers = ({ routing: { candidates, decisions, handoffs } }: { readonly routing: Routing }) =>
+  serve(family, {
+    'agents.specialists': async (page) => {
+      const { items, ...end } = listPage(await candidates(), page, shownCandidate);
+      return { specialists: items, ...end };
+    },
+    'agents.route': async ({ context }, _refuse, { agent }) => {
+      if (agent?.agentId !== ASSISTANT) {
+        throw new Refusal('AGENT_CONFLICT', 'Only active primary assistant can route its current request.');
+      }
+      const decision = await decisions.of(agent.executionId, context);
+      if (decision.source === 'language-model') return { status: 'fallback' as const, ...decision };
+      return handoffs.request(agent.executionId, { targetId: decision.targetId, context });
+    },
+    'agents.handoff': async (request, _refuse, { agent }) => {
+      if (agent?.agentId !== ASSISTANT) {
+        throw new Refusal('AGENT_CONFLICT', 'Only an active primary assistant execution can request handoff.');
+      }
+      return handoffs.request(agent.executionId, request);
+    },
+    'agents.handoff.continue': async ({ executionId }, _refuse, { agent }) => {
+      if (agent) {
+        const detail = 'Continue handoff through the visible UI or CLI, not from an Agent.';
+        throw new Refusal('AGENT_CONFLICT', detail);
+      }
+      return handoffs.continue(executionId);
+    },
+  });
 
 const ASSISTANT = 'dar-idovad';
 

@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import {
   ChatFilesSchema,
   ChatImagesSchema,
@@ -25,18 +26,23 @@ const isPrompt = (value: unknown) => typeof value === 'string' && value.length <
 
 /** Only a message to an agent may be larger than what other ways in take, by its prompt, images and files. */
 export function validDesktopRequestSize(request: unknown): boolean {
-  const size = bytesOf(request);
   if (!isRecord(request) || request.operation !== 'execution.start' || !isRecord(request.input)) {
-    return size <= MAX_JSON_BYTES;
+    return bytesOf(request) <= MAX_JSON_BYTES;
   }
-  const { images = [], files = [], prompt, ...input } = request.input;
+  const { images, files, prompt, ...input } = request.input;
   if (prompt !== undefined && !isPrompt(prompt)) return false;
+  const attached = Attachments.safeParse({ images, files }).data;
+  if (!attached) return bytesOf(request) <= MAX_JSON_BYTES;
+
+  // Written out once more, megabytes of Base64 would hold everything up. Their length is their size.
+  const contents = [...(attached.images ?? []), ...(attached.files ?? [])].map(({ data }) => data.length);
+  const light = { ...request.input, images: withoutData(attached.images), files: withoutData(attached.files) };
+  const size = contents.reduce((sum, length) => sum + length, bytesOf({ ...request, input: light }));
   if (size <= MAX_JSON_BYTES) return true;
-  return (
-    size <= MAX_REQUEST_BYTES &&
-    isPrompt(prompt) &&
-    bytesOf({ ...request, input }) <= MAX_JSON_BYTES &&
-    ChatImagesSchema.safeParse(images).success &&
-    ChatFilesSchema.safeParse(files).success
-  );
+  return size <= MAX_REQUEST_BYTES && isPrompt(prompt) && bytesOf({ ...request, input }) <= MAX_JSON_BYTES;
 }
+
+const Attachments = z.object({ images: ChatImagesSchema.optional(), files: ChatFilesSchema.optional() });
+
+const withoutData = (attachments: readonly { data: string }[] | undefined) =>
+  attachments?.map((attachment) => ({ ...attachment, data: '' }));

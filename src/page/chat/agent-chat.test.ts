@@ -1,11 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../tests/kit/browser.js';
 import { ask } from '../shared/chat-target.js';
 import { refusal } from '../shared/fake-bridge.js';
 import { ChatHost } from './chat-host.js';
 import { ChatScreen } from './chat-screen.js';
-
-vi.setConfig({ testTimeout: 60_000 }); // six hundred steps take their time on a busy machine
 
 type Pieces = Parameters<ChatHost['save']>[2];
 

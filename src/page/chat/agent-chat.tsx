@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { isSystemAgent } from '../shared/avatar/agent-avatar.js';
 import { useBrandName } from '../shared/brand.js';
 import { ask } from '../shared/chat-target.js';
@@ -24,6 +24,10 @@ function Chat(props: Props) {
   const [view] = useState(() => new EndKeeper());
   const input = useRef<HTMLTextAreaElement>(null);
   const [settingsError, setSettingsError] = useState('');
+  // Whoever comes here wants to write, unless they are busy with something else.
+  useEffect(() => {
+    if (document.activeElement === document.body) input.current?.focus();
+  }, []);
   const { ready, reason } = store.transport.readiness(target);
   const conversation = {
     ...props,

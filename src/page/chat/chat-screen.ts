@@ -16,9 +16,10 @@ export class ChatScreen {
     return this.page.getByRole('button', { name, exact: true });
   }
 
+  /** Resolves when the turn has begun. The text must be new to the conversation. */
   async send(text: string): Promise<void> {
     await this.input.fill(text);
     await this.input.press('Enter');
-    await this.button('Stop response').waitFor();
+    await this.log.getByText(text, { exact: true }).waitFor();
   }
 }

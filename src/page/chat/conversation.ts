@@ -2,13 +2,11 @@ import { createContext, type RefObject, use } from 'react';
 import { type Store, useStore } from '../shared/store.js';
 import type { AgentChatProps } from '../shell/screens.js';
 import type { ChatState } from './store/chat-state.js';
-import type { ChatStore } from './store/chat-store.js';
 import type { HandoffRecord } from './store/handoff-record.js';
 import type { EndKeeper } from './thread/end-keeper.js';
 
 /** What every part of the screen knows of the conversation that it belongs to. */
 export interface Conversation extends AgentChatProps {
-  readonly store: ChatStore;
   readonly chat: Store<ChatState>;
   /** The target as the user knows it. */
   readonly name: string;

@@ -32,14 +32,21 @@ export interface AgentDirectoryRow {
 
 /**
  * Reads all agents, or fails with the host's message and gives nothing: half a list would look like deleted agents.
- * A read that nobody waits for any longer ends at its next request.
+ * A read that nobody waits for any longer ends at its next request. `onRows` gets them page by page.
  */
-export async function readAgentDirectory(api: Bridge, signal?: AbortSignal): Promise<AgentDirectoryRow[]> {
+export async function readAgentDirectory(
+  api: Bridge,
+  signal?: AbortSignal,
+  onRows?: (rows: readonly AgentDirectoryRow[]) => void,
+): Promise<AgentDirectoryRow[]> {
   const rows: AgentDirectoryRow[] = [];
   for (let offset: number | null = 0; offset !== null; ) {
     const page: Data<'agents.list'> = await ask(api, 'agents.list', { offset });
     signal?.throwIfAborted();
-    rows.push(...(await Promise.all(page.agents.map((agent) => readRow(api, agent.id, agent.revision, signal)))));
+    const read = await Promise.all(page.agents.map(({ id, revision }) => readRow(api, id, revision, signal)));
+    signal?.throwIfAborted();
+    rows.push(...read);
+    onRows?.(read);
     offset = page.nextOffset;
   }
   return rows;

@@ -46,7 +46,7 @@ export function ChatTab({ root, screens }: Props) {
       {!isReady && screens.FirstModelSetup && (
         <div className="border-b border-line px-4 py-2">
           <Button icon={Settings2} look="line" onClick={() => store.set({ modelSetup: true })}>
-            {t('Set up Ask')} {brand}
+            {t('Set up Ask {brand}', { brand })}
           </Button>
         </div>
       )}
@@ -63,9 +63,7 @@ function StartupCheck({ root }: { root: Root }) {
       aria-label={t('Model startup check')}
       className="m-auto grid w-full max-w-110 animate-late justify-items-center gap-4 p-12"
     >
-      <h1 className="text-lg font-semibold">
-        {t('Checking Ask')} {brand} {t('setup…')}
-      </h1>
+      <h1 className="text-lg font-semibold">{t('Checking Ask {brand} setup…', { brand })}</h1>
       {error && <Notice tone="bad">{error}</Notice>}
       <Button look="line" onClick={() => void root.provider.refresh()}>
         {t('Retry setup check')}

@@ -5,6 +5,7 @@ import { BrandMark } from '../shared/brand.js';
 import { ask, type Bridge } from '../shared/bridge.js';
 import { Button } from '../shared/kit/button.js';
 import { Checkbox } from '../shared/kit/checkbox.js';
+import { classes } from '../shared/kit/classes.js';
 import { Field, TextField } from '../shared/kit/field.js';
 import { Notice } from '../shared/kit/notice.js';
 import { useUiLocale } from '../shared/language/locale.js';
@@ -72,9 +73,14 @@ export function DesktopSecurity({ api, unlock }: { api: Bridge; unlock: boolean 
   );
 
   return (
-    <main className="grid min-h-dvh grid-rows-[auto_1fr] bg-canvas p-6">
+    <main className="min-h-dvh bg-canvas p-6">
       <BrandMark name={APPLICATION_NAME} />
-      <form ref={form} onSubmit={submit} className="m-auto grid w-full max-w-80 gap-4 py-6">
+      {/* Hung from the top: what is typed into stays in its place when something appears below. */}
+      <form
+        ref={form}
+        onSubmit={submit}
+        className={classes('mx-auto grid gap-4', unlock ? 'mt-[18dvh] max-w-80' : 'mt-6 max-w-90')}
+      >
         <header className="grid gap-1">
           <h1 className="text-xl font-semibold text-balance">
             {unlock ? t('Unlock {brand}', { brand: APPLICATION_NAME }) : t('Application password')}

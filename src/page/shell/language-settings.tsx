@@ -32,8 +32,8 @@ export function LanguageSettings({ api, settings }: { api: Bridge; settings: Set
   };
 
   return (
-    <div className="relative mr-2 ml-1 flex items-center min-[901px]:ml-4">
-      <label htmlFor={id} className="text-xs text-ink-3 max-[901px]:hidden">
+    <div className="relative mr-4 ml-2">
+      <label htmlFor={id} className="sr-only">
         {t('Interface language')}
       </label>
       <Select
@@ -51,9 +51,12 @@ export function LanguageSettings({ api, settings }: { api: Bridge; settings: Set
         ]}
       />
       {saving && (
-        <span role="status" className="text-xs text-ink-3">
+        <p
+          role="status"
+          className="absolute top-full left-0 z-30 mt-2 animate-late rounded-md bg-raised px-3 py-1.5 shadow-float"
+        >
           {t('Saving…')}
-        </span>
+        </p>
       )}
       {error && (
         <div className="absolute top-full left-0 z-30 mt-1 w-80 rounded-md bg-raised shadow-float">

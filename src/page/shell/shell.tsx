@@ -81,7 +81,7 @@ function DesktopMessage({ root }: { root: Root }) {
   if (!message) return null;
   const dismiss = () => root.store.set({ desktopMessage: '' });
   return (
-    <div className="border-b border-line p-2">
+    <div className="border-b border-line px-4 py-2">
       <Notice tone="info" actions={<IconButton icon={X} label={t('Dismiss notification message')} onClick={dismiss} />}>
         {message}
       </Notice>

@@ -4,7 +4,7 @@ import { OUTPUT_INTENT_POLICY } from '../../contracts/output-intent.js';
 import { contextSections } from './context-sections.js';
 
 /** What holds for every run, whoever works in it. */
-export const SYSTEM_PROMPT = [
+const SYSTEM_PROMPT = [
   [
     'You are a local-first assistant for general work and for the management of this application.',
     'The file tools serve working data; ruruvevev serves the operations of the application.',

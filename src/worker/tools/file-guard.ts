@@ -86,13 +86,13 @@ const steps: readonly (readonly [Applies, refusal?: string])[] = [
 
 /** Decides for one execution which files its tools may touch. Nothing is remembered: each use is judged anew. */
 export class FileGuard {
-  private readonly places: Places;
+  readonly #places: Places;
 
   constructor(context: AgentContext, snapshot: ResourceSnapshot, authorize: AuthorizeFileRead = async () => true) {
     const { cwd, sharedPiPackages = [], sharedOutputDirectory, inputs, resourceDirectory, ownership } = context;
     const root = resolve(cwd);
     const agents = dirname(root);
-    this.places = {
+    this.#places = {
       root,
       packages: sharedPiPackages.map((path) => resolve(path)),
       outputs: [
@@ -112,11 +112,11 @@ export class FileGuard {
    * found the path and which it has checked.
    */
   async check(path: string, use: FileUse, folder?: string): Promise<void> {
-    const { root } = this.places;
+    const { root } = this.#places;
     const top = isInside(root, path) ? relative(root, path).split(sep)[0] : undefined;
     const access = { use, path, top, folder };
     for (const [applies, refusal] of steps) {
-      if (!(await applies(access, this.places))) continue;
+      if (!(await applies(access, this.#places))) continue;
       if (refusal === undefined) return;
       throw new Error(refusal);
     }
@@ -125,7 +125,7 @@ export class FileGuard {
   /** For what was just read: it goes no further when the file, or the permission, has changed meanwhile. */
   async checkAfterRead(path: string): Promise<void> {
     if (leadsThroughLink(path)) throw new Error(LINK);
-    if (!(await this.places.authorize(path))) {
+    if (!(await this.#places.authorize(path))) {
       throw new Error('Connected-data source access changed during the read.');
     }
   }

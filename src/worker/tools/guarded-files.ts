@@ -25,41 +25,41 @@ export interface FoundFile {
 
 /** The files that an agent sees: its own folder, with the resources of this execution, and what it was given to read. */
 export class GuardedFiles {
-  private readonly snapshot: ResourceSnapshot;
-  private readonly guard: FileGuard;
+  readonly #snapshot: ResourceSnapshot;
+  readonly #guard: FileGuard;
 
   constructor(context: AgentContext, authorize?: AuthorizeFileRead) {
-    this.snapshot = new ResourceSnapshot(context);
-    this.guard = new FileGuard(context, this.snapshot, authorize);
+    this.#snapshot = new ResourceSnapshot(context);
+    this.#guard = new FileGuard(context, this.#snapshot, authorize);
   }
 
   /** Fails when there is nothing to read. */
   async findToRead(path: string): Promise<void> {
-    await this.guard.check(path, 'resource');
-    if (this.snapshot.textOf(path) === undefined) await access(path);
+    await this.#guard.check(path, 'resource');
+    if (this.#snapshot.textOf(path) === undefined) await access(path);
   }
 
   async read(path: string, maxBytes = MAX_READ_BYTES): Promise<Buffer> {
-    await this.guard.check(path, 'resource');
-    const resource = this.snapshot.textOf(path);
+    await this.#guard.check(path, 'resource');
+    const resource = this.#snapshot.textOf(path);
     if (resource !== undefined) return Buffer.from(resource);
     const bytes = await readFromDisk(path, maxBytes);
-    await this.guard.checkAfterRead(path);
+    await this.#guard.checkAfterRead(path);
     return bytes;
   }
 
   async findToEdit(path: string): Promise<void> {
-    await this.guard.check(path, 'write');
+    await this.#guard.check(path, 'write');
     await access(path);
   }
 
   async readToEdit(path: string): Promise<Buffer> {
-    await this.guard.check(path, 'write');
+    await this.#guard.check(path, 'write');
     return readFromDisk(path, MAX_SEARCHED_BYTES);
   }
 
   async write(path: string, text: string): Promise<void> {
-    await this.guard.check(path, 'write');
+    await this.#guard.check(path, 'write');
     if (Buffer.byteLength(text) > MAX_WRITE_BYTES) throw new Error('Working-file writes are limited to 1 MiB.');
     const before = await entryAt(path);
     if (before && !before.isFile()) throw new Error(`${path} is not a regular file.`);
@@ -72,8 +72,8 @@ export class GuardedFiles {
   /** A refusal counts as nothing there. */
   async exists(path: string): Promise<boolean> {
     try {
-      await this.guard.check(path, 'read');
-      if (this.snapshot.textOf(path) === undefined && !this.snapshot.namesIn(path)) await access(path);
+      await this.#guard.check(path, 'read');
+      if (this.#snapshot.textOf(path) === undefined && !this.#snapshot.namesIn(path)) await access(path);
       return true;
     } catch {
       return false;
@@ -81,23 +81,23 @@ export class GuardedFiles {
   }
 
   async isFolder(path: string, folder?: string): Promise<boolean> {
-    await this.guard.check(path, 'read', folder);
-    if (this.snapshot.textOf(path) !== undefined) return false;
+    await this.#guard.check(path, 'read', folder);
+    if (this.#snapshot.textOf(path) !== undefined) return false;
     try {
       return lstatSync(path).isDirectory();
     } catch (error) {
-      if (isMissing(error) && this.snapshot.namesIn(path)) return true;
+      if (isMissing(error) && this.#snapshot.namesIn(path)) return true;
       throw error;
     }
   }
 
   async namesIn(folder: string): Promise<string[]> {
-    await this.guard.check(folder, 'read');
+    await this.#guard.check(folder, 'read');
     const names = await readdir(folder).catch((error) => {
       if (isMissing(error)) return [];
       throw error;
     });
-    const resources = this.snapshot.namesIn(folder) ?? [];
+    const resources = this.#snapshot.namesIn(folder) ?? [];
     return [...new Set([...names.filter((name) => !hidden.has(name)), ...resources])].sort();
   }
 

@@ -144,13 +144,41 @@ describe('a failed request', () => {
       'error',
       1,
     ],
-    ['is shortened once when it was too long', [full, says('Summary.'), says('Now.')], 'stop', 2],
+    ['is shortened once when it was too long', [full, busy, says('Summary.'), says('Now.')], 'stop', 2],
     ['is given up when it is still too long', [full, says('Summary.'), full, says('')], 'error', 2],
     ['is given up when no summary can be had', [full, fails('500')], 'error', 1],
   ])('%s', async (_name, answers, outcome, turns) => {
     const { session, events } = scriptedSession([...answers], { retries: 2 });
     expect(await session.prompt('Hi')).toBe(outcome);
     expect(events.filter((event) => event.type === 'turn_end')).toHaveLength(turns);
+  });
+
+  it('is repeated without the pictures that the provider refused, and later ones are shown again', async () => {
+    const refused = fails('400 invalid_request_error: image exceeds 5 MB maximum');
+    const { session, requests } = scriptedSession([refused, says('I see none.'), refused, refused, says('')]);
+    const images = [{ type: 'image' as const, data: 'AAAA', mimeType: 'image/png' }];
+    expect(await session.prompt('Look', { images })).toBe('stop');
+    expect(await session.prompt('And now?')).toBe('error');
+    expect(await session.prompt('This one?', { images })).toBe('stop');
+    const shown = requests.map(({ messages }) => JSON.stringify(messages).match(/AAAA/g)?.length ?? 0);
+    expect(shown).toEqual([1, 0, 0, 1, 0]);
+  });
+
+  it('is repeated without the marks of another account', async () => {
+    const thought = {
+      type: 'thinking' as const,
+      thinking: 'Hm.',
+      meta: { openai: { reasoningEncryptedContent: 'x' } },
+    };
+    const refused = fails('400 invalid_encrypted_content: The content could not be verified.');
+    const { session, requests } = scriptedSession([{ content: [thought] }, refused, says('')]);
+    await session.prompt('Think');
+    expect(await session.prompt('And now?')).toBe('stop');
+    expect(requests.map(({ messages }) => JSON.stringify(messages).includes('Encrypted'))).toEqual([
+      false,
+      true,
+      false,
+    ]);
   });
 
   it('is forgotten when it is repeated, and remembered when the user goes on from it', async () => {

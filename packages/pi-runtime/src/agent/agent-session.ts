@@ -29,7 +29,9 @@ export class AgentSession {
     const queue = new InputQueue((steering, followUp) => emit({ type: 'queue_update', steering, followUp }));
     this.state = { ...parts, queue, emit };
     this.calls = new ModelCalls(this.state, (newest) => this.warmer.answered(newest));
-    this.warmer = new CacheWarmer((request, signal) => this.calls.ask(request, 'cache_warm', signal));
+    this.warmer = new CacheWarmer(
+      async (request, signal) => (await this.calls.ask(request, 'cache_warm', signal)).message,
+    );
     this.leaveManager = parts.manager.subscribe((entry) => emit({ type: 'entry_appended', entry }));
 
     const { agent } = parts;

@@ -80,7 +80,8 @@ export class CacheWarmer {
     const outlook = this.outlook();
     if ('reason' in outlook) this.refresh?.abort();
     else if (!this.refresh) {
-      this.timer = setTimeout(() => void this.warm(), outlook.nextWarmAt - Date.now());
+      const giveUp = ({ message }: Error) => this.end(`The cache could not be kept: ${message}`);
+      this.timer = setTimeout(() => void this.warm().catch(giveUp), outlook.nextWarmAt - Date.now());
       this.timer.unref(); // never keeps a program alive
     }
   }
@@ -92,14 +93,17 @@ export class CacheWarmer {
     this.refresh = refresh;
     const sentAt = Date.now();
     const answer = await this.ask({ ...newest.request, maxTokens: ANSWER_TOKENS }, refresh.signal);
-    this.refresh = undefined;
     this.spentUSD += answer.usage.cost.total;
-    if (answer.stopReason === 'error') this.obstacle = `The cache could not be kept: ${answer.errorMessage}`;
-    else if (answer.stopReason !== 'aborted') {
-      const wasFound = answer.usage.cacheRead >= promptTokens(newest.usage) / 2;
-      if (!wasFound) this.obstacle = 'The provider did not find the conversation in its cache.';
-      if (this.newest === newest) this.newest = { ...newest, sentAt };
-    }
+    if (answer.stopReason === 'error') throw new Error(answer.errorMessage);
+    if (answer.stopReason === 'aborted') return this.end();
+    if (this.newest === newest) this.newest = { ...newest, sentAt };
+    const wasFound = answer.usage.cacheRead >= promptTokens(newest.usage) / 2;
+    this.end(wasFound ? undefined : 'The provider did not find the conversation in its cache.');
+  }
+
+  private end(obstacle?: string): void {
+    this.refresh = undefined;
+    this.obstacle = obstacle;
     this.plan();
   }
 }

@@ -13,7 +13,7 @@ const read: Tool = {
   label: 'Read',
   description: 'Reads',
   parameters: { type: 'object' },
-  execute: async () => ({ content: [{ type: 'text', text: 'line '.repeat(400) }] }),
+  execute: async () => ({ content: [{ type: 'text', text: 'line '.repeat(4000) }] }),
 };
 const texts = (messages: readonly Message[] = []) => messages.map((message) => messageText(message).slice(0, 40));
 
@@ -47,6 +47,7 @@ it('works on for long without losing the request, and never parts a result from 
   const turns = requests.filter(({ tools }) => tools.length > 0);
   expect(turns).toHaveLength(21);
   expect(requests.length).toBeGreaterThan(24);
+  for (const { messages } of turns.slice(1)) expect(messages.at(-1)?.role).toBe('toolResult');
   for (const { messages } of turns) {
     expect(messages.map(messageText).join()).toContain('Count the lines of all files');
     expect(messages.reduce((sum, message) => sum + estimateTokens(message), 0)).toBeLessThan(1900);

@@ -52,10 +52,14 @@ export class ModelCalls {
   }
 
   /** Asks for an answer that is not part of the conversation. Only what it cost is kept. */
-  async ask(request: ModelRequest, kind: 'cache_warm' | 'compaction', signal: AbortSignal): Promise<AssistantMessage> {
-    let answer = answerOf(request.model, { stopReason: 'aborted' });
-    for await (const event of this.send(request, signal)) if (event.type === 'done') answer = event.message;
-    const { provider, model, usage } = answer;
+  async ask(request: ModelRequest, kind: 'cache_warm' | 'compaction', signal: AbortSignal): Promise<Answer> {
+    let answer: Answer = {
+      type: 'done',
+      message: answerOf(request.model, { stopReason: 'aborted' }),
+      retryable: false,
+    };
+    for await (const event of this.send(request, signal)) if (event.type === 'done') answer = event;
+    const { provider, model, usage } = answer.message;
     if (usage.totalTokens > 0) this.state.manager.append({ type: 'usage', kind, provider, model, usage });
     return answer;
   }

@@ -4,6 +4,7 @@ import type { AssistantMessage, ImagePart, StopReason, UserMessage } from '../ty
 import type { Answer } from './answer-stream.js';
 import { compact, isNearLimit } from './compaction.js';
 import type { ModelCalls } from './model-calls.js';
+import { canBeAccepted } from './refused-content.js';
 import { sayMessage } from './say-message.js';
 import type { SessionState } from './session-state.js';
 import { runToolCall } from './tool-call.js';
@@ -68,15 +69,19 @@ export class Run {
     return calls.length > 0;
   }
 
-  private async canTryAgain({ retryable, retryAfterMs, contextOverflow }: Answer): Promise<boolean> {
-    if (contextOverflow) {
-      if (this.hasShortened) return false;
-      this.hasShortened = true;
-      return this.shorten();
-    }
-    const wait = retryAfterMs ?? FIRST_WAIT_MS * 2 ** this.failures * (1 + Math.random() / 4);
-    this.failures += 1;
-    if (!retryable || this.failures > this.state.retries || wait > LONGEST_WAIT_MS) return false;
+  private async canTryAgain(answer: Answer): Promise<boolean> {
+    const { messages } = modelHistory(this.state.manager.entries);
+    if (canBeAccepted(messages.map(({ message }) => message))) return true;
+    if (!answer.contextOverflow) return this.pause(answer, this.failures++);
+    if (this.hasShortened) return false;
+    this.hasShortened = true;
+    return this.shorten();
+  }
+
+  /** Waits until a failed request can be repeated; false when that makes no sense. */
+  private async pause({ retryable, retryAfterMs }: Answer, failures: number): Promise<boolean> {
+    const wait = retryAfterMs ?? FIRST_WAIT_MS * 2 ** failures * (1 + Math.random() / 4);
+    if (!retryable || failures >= this.state.retries || wait > LONGEST_WAIT_MS) return false;
     await sleep(wait, undefined, { signal: this.signal }).catch(() => {}); // stopped meanwhile
     return !this.signal.aborted;
   }
@@ -90,18 +95,23 @@ export class Run {
   private async shorten(): Promise<boolean> {
     const { manager, model } = this.state;
     const request = manager.entries.findLast((entry) => entry.type === 'message' && entry.message.role === 'user');
-    const compaction = await compact(
-      modelHistory(manager.entries),
-      request?.type === 'message' ? messageText(request.message) : '',
-      model,
-      async (systemPrompt, question) => {
-        const messages: UserMessage[] = [{ role: 'user', content: question, timestamp: Date.now() }];
-        const context = { systemPrompt, messages, tools: [] };
-        const answer = await this.calls.ask({ model, thinkingLevel: 'off', context }, 'compaction', this.signal);
-        return answer.stopReason === 'stop' ? messageText(answer) : undefined;
-      },
+    const text = request?.type === 'message' ? messageText(request.message) : '';
+    const compaction = await compact(modelHistory(manager.entries), text, model, (...asked) =>
+      this.summarise(...asked),
     );
     if (compaction) manager.append({ type: 'compaction', ...compaction });
     return compaction !== undefined;
+  }
+
+  private async summarise(systemPrompt: string, question: string): Promise<string | undefined> {
+    const messages: UserMessage[] = [{ role: 'user', content: question, timestamp: Date.now() }];
+    const context = { systemPrompt, messages, tools: [] };
+    const request = { model: this.state.model, thinkingLevel: 'off' as const, context };
+    for (let failures = 0; ; failures++) {
+      const answer = await this.calls.ask(request, 'compaction', this.signal);
+      const { stopReason } = answer.message;
+      if (stopReason === 'stop' || stopReason === 'length') return messageText(answer.message);
+      if (!(await this.pause(answer, failures))) return undefined;
+    }
   }
 }

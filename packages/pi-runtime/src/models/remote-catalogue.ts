@@ -1,14 +1,12 @@
 import { codexHeaders } from '../providers/codex-headers.js';
 import { proxiedFetch } from '../providers/provider-fetch.js';
 import type { Api, Model } from '../types.js';
+import { PI_VERSION } from '../version.js';
 
 /** What a provider's own list tells of a model; few tell more than the id. */
 export type ListedModel = { id: string } & Partial<Pick<Model, 'name' | 'contextWindow' | 'maxTokens' | 'input'>>;
 
 type Json = Record<string, unknown>;
-
-/** The subscription hides models from clients that it takes to be too old for them. */
-const CLIENT_VERSION = '1.4.0';
 
 /** Asks a provider which models it has. */
 export async function fetchCatalogue(
@@ -17,11 +15,11 @@ export async function fetchCatalogue(
   key: string,
   signal?: AbortSignal,
 ): Promise<ListedModel[]> {
-  const query = {
-    'openai-codex-responses': `?client_version=${CLIENT_VERSION}`,
+  const query: Partial<Record<Api, string>> = {
+    'openai-codex-responses': `?client_version=${PI_VERSION}`, // models are hidden from clients that seem too old
     'google-generative-ai': '?pageSize=1000',
   };
-  const address = `${baseUrl}/models${(query as Partial<Record<Api, string>>)[api] ?? ''}`;
+  const address = `${baseUrl}/models${query[api] ?? ''}`;
   const response = await proxiedFetch(address, { headers: authorization(api, key), signal });
   if (!response.ok) {
     await response.body?.cancel();

@@ -28,8 +28,11 @@ export function readReport(error: unknown): ErrorReport {
 }
 
 /** Providers add kinds of events to their formats. One that tells of no error changes nothing in an answer. */
-export const isUnknownEvent = (error: unknown): boolean =>
-  isRecord(error) && error.name === 'AI_TypeValidationError' && readReport(error).message === undefined;
+export function isUnknownEvent(error: unknown): boolean {
+  if (!isRecord(error) || error.name !== 'AI_TypeValidationError') return false;
+  const event = isRecord(error.value) ? error.value : {};
+  return !event.error && event.type !== 'error' && readSaid(event).message === undefined;
+}
 
 function readBody(text: string): unknown {
   const isPage = text.trimStart().startsWith('<'); // it says nothing that the status does not

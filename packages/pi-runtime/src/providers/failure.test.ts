@@ -35,6 +35,12 @@ test.each([
     { detail: 'Maximum context length is 8192 tokens' },
     { message: '400: Maximum context length is 8192 tokens', retryable: false, contextOverflow: true },
   ],
+  [
+    'a question that leaves no room for the answer',
+    400,
+    { error: { message: 'input length and `max_tokens` exceed context limit: 9 + 9 > 10', type: 'invalid' } },
+    { message: expect.stringContaining('400 invalid'), retryable: false, contextOverflow: true },
+  ],
 ])('finds %s', (_name, statusCode, body, expected) => {
   expect(describeFailure({ statusCode, responseBody: JSON.stringify(body) }, KEY)).toEqual(expected);
 });

@@ -2,18 +2,19 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { type ScriptedProvider, type Step, startScriptedProvider } from '../../../../tests/kit/scripted-provider.js';
-import type { Api, AssistantMessage, Context, Message, Model, StreamEvent, StreamOptions } from '../types.js';
+import {
+  APIS,
+  type Api,
+  type AssistantMessage,
+  type Context,
+  type Message,
+  type Model,
+  type StreamEvent,
+  type StreamOptions,
+} from '../types.js';
 import { streamWith } from './stream-model.js';
 
 const KEY = 'sk-scripted-0123456789abcdef';
-const APIS = [
-  'openai-completions',
-  'openai-responses',
-  'openai-codex-responses',
-  'anthropic-messages',
-  'google-generative-ai',
-  'mistral-conversations',
-] as const;
 
 let provider: ScriptedProvider;
 beforeEach(async () => {
@@ -346,6 +347,12 @@ test.each([
     prompt_cache_retention: undefined,
     ...expected,
   });
+});
+
+test('an answer leaves room for the question, whatever the limit of the model', async () => {
+  provider.say('Hi.');
+  await ask(model('anthropic-messages', { contextWindow: 8000 }));
+  expect(provider.requests[0]?.body.max_tokens).toBe(4000);
 });
 
 test('an answer without end is ended', async () => {

@@ -168,5 +168,8 @@ describe('another conversation', () => {
     expect(chat()).toMatchObject({ status: 'idle', messages: [], draft: 'Next', error: null });
     expect(await chats.newSession(navigator)).toBe(true);
     expect(chat().draft).toBe('');
+    const impatient = chats.newSession(navigator);
+    chats.setDraft(id, 'Typed at once');
+    expect([await impatient, chat().draft]).toEqual([true, 'Typed at once']);
   });
 });

@@ -86,11 +86,14 @@ export class Conversations {
     this.epoch++;
     this.#forgetLoad(id);
     this.chats.begin(id);
+    const { draft: left } = this.chats.get(id);
     this.chats.set(id, { status: 'resetting', progress: 'Starting a new session…', error: null });
     try {
       await this.transport.newSession(target);
-      const draft = preserveDraft && draftOf(this.chats.get(id));
-      this.#replace(id, { ...draft, historyStatus: 'loaded', sessionId: null });
+      const written = draftOf(this.chats.get(id));
+      // What has been typed since belongs to the new conversation.
+      const kept = preserveDraft ? written : written.draft !== left && { draft: written.draft };
+      this.#replace(id, { ...kept, historyStatus: 'loaded', sessionId: null });
       return true;
     } catch (error) {
       this.chats.set(id, { status: 'failed', progress: '', error: failureText(error, texts.notRenewed) });

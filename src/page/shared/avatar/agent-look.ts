@@ -1,5 +1,5 @@
 const tones = ['slate', 'teal', 'violet', 'rose', 'orange', 'green'] as const;
-export type Tone = (typeof tones)[number];
+type Tone = (typeof tones)[number];
 
 /** The colour of an agent, on every screen and in every run: FNV-1a over the characters of its id. */
 export function agentTone(id: string): Tone {

@@ -7,9 +7,12 @@ interface Props {
   children: ReactNode;
 }
 
-/** A view that fails takes nothing down but itself, and can be tried again. */
-export class Boundary extends Component<Props, { error?: Error | undefined }> {
-  override state: { error?: Error | undefined } = {};
+/**
+ * A view that fails takes nothing down but itself. Only a fresh page can try it again: its file may have been replaced
+ * by a new version of the application, which the old page never finds. Drafts are there again afterwards.
+ */
+export class Boundary extends Component<Props, { error?: Error }> {
+  override state: { error?: Error } = {};
 
   static getDerivedStateFromError(error: Error) {
     return { error };
@@ -20,7 +23,7 @@ export class Boundary extends Component<Props, { error?: Error | undefined }> {
     if (!error) return this.props.children;
     return (
       <div className="p-6">
-        <Notice tone="bad" actions={<Button onClick={() => this.setState({ error: undefined })}>{t('Retry')}</Button>}>
+        <Notice tone="bad" actions={<Button onClick={() => location.reload()}>{t('Retry')}</Button>}>
           {t('This view could not be shown.')} {error.message}
         </Notice>
       </div>

@@ -5,7 +5,7 @@ import type { ReactNode } from 'react';
 /** What few people need, behind its title. */
 export const Disclosure = ({ title, children }: { title: string; children: ReactNode }) => (
   <Radix.Root className="grid gap-2">
-    <Radix.Trigger className="group flex min-h-6 items-center gap-1 justify-self-start rounded-md text-left font-medium text-ink-2 hover:text-ink">
+    <Radix.Trigger className="group -ml-1 flex min-h-6 items-center gap-1 justify-self-start rounded-md text-left font-medium text-ink-2 hover:text-ink">
       <ChevronRight
         aria-hidden
         className="size-4 shrink-0 transition-transform duration-80 group-data-[state=open]:rotate-90"
@@ -13,6 +13,6 @@ export const Disclosure = ({ title, children }: { title: string; children: React
       />
       {title}
     </Radix.Trigger>
-    <Radix.Content className="pl-5">{children}</Radix.Content>
+    <Radix.Content className="pl-4">{children}</Radix.Content>
   </Radix.Root>
 );

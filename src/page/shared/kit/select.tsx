@@ -8,7 +8,7 @@ const looks = {
   bar: 'h-7 px-2 font-medium text-ink-2 hover:not-disabled:bg-fill hover:not-disabled:text-ink',
 } as const;
 
-export interface Choice<Value extends string> {
+interface Choice<Value extends string> {
   value: Value;
   label: string;
   disabled?: boolean;
@@ -33,6 +33,8 @@ export function Select<Value extends string>(props: Props<Value>) {
       <Radix.Trigger
         id={id}
         aria-label={label}
+        // A disabled group around it stops clicks, but not the press with which the list opens.
+        onPointerDown={(event) => event.currentTarget.matches(':disabled') && event.preventDefault()}
         {...useField()}
         className={classes(
           'inline-flex min-w-0 items-center gap-1.5 rounded-md whitespace-nowrap disabled:opacity-45',

@@ -3,7 +3,7 @@ import { classes } from '../kit/classes.js';
 import { t } from '../language/translate.js';
 import { ActiveTab } from '../use-active.js';
 
-export interface Category {
+interface Category {
   id: string;
   /** In English. */
   label: string;
@@ -38,7 +38,7 @@ export function SettingsNavigation({ categories, initial, children }: Navigation
             aria-current={category === active ? 'page' : undefined}
             onClick={() => setId(category.id)}
             className={classes(
-              'min-h-8 rounded-md px-3 py-1 text-left font-medium text-pretty focus-visible:-outline-offset-2',
+              'min-h-8 rounded-md px-3 py-1 text-left max-[720px]:px-2 font-medium text-pretty focus-visible:-outline-offset-2',
               category === active ? 'bg-fill-strong text-ink' : 'text-ink-2 hover:bg-fill hover:text-ink',
             )}
           >

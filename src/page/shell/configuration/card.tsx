@@ -31,7 +31,7 @@ export function Card({ title, description, badge, children }: Props) {
           </h3>
           {description && <p className="text-pretty text-ink-2">{description}</p>}
         </div>
-        {badge}
+        {badge && <div className={isRepeated ? '-mt-5' : undefined}>{badge}</div>}
       </header>
       {children}
     </section>

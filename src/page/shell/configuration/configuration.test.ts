@@ -118,6 +118,7 @@ test('one value that cannot be saved refuses all of them, and the dialog stays a
   await photograph(page, host, 'configuration-refused');
   expect(dialog.writes).toEqual([]);
   await view.getByLabel('Hide after inactivity').fill('1440');
+  await dialog.show('Execution');
 
   // While it saves nothing can be edited.
   let release = () => {};
@@ -131,6 +132,8 @@ test('one value that cannot be saved refuses all of them, and the dialog stays a
   await dialog.button('Saving…').waitFor();
   expect(await dialog.button('Cancel').isDisabled()).toBe(true);
   expect(await view.getByLabel('Hide after inactivity').isDisabled()).toBe(true);
+  await view.getByRole('combobox', { name: 'Cache warming' }).click({ force: true });
+  expect(await page.getByRole('option').count()).toBe(0);
   release();
   await view.getByRole('alert').getByText('The operation could not be completed.').waitFor();
   await dialog.button('Cancel').click();

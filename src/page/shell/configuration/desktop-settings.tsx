@@ -72,7 +72,7 @@ export function DesktopSettings({ api, settings }: { api: Bridge; settings: Sett
   );
 }
 
-export function desktopChange(saved: DesktopSettingsSchema, draft: DesktopSettingsSchema): SettingChange | undefined {
+function desktopChange(saved: DesktopSettingsSchema, draft: DesktopSettingsSchema): SettingChange | undefined {
   if (!minutesSchema.safeParse(draft.autoHideMinutes).success) {
     throw new Error(t('Hide after inactivity: enter a whole number of minutes from 0 to 1,440.'));
   }

@@ -66,7 +66,7 @@ interface Edited {
   diagnostics: boolean;
 }
 
-export function executionChange(
+function executionChange(
   { executionTimeoutSeconds, outputDiagnostics }: SettingsSchema,
   { unlimited, seconds, diagnostics }: Edited,
 ): SettingChange | undefined {

@@ -62,7 +62,7 @@ interface Edited {
 }
 
 /** Only what was edited is sent: naming a folder is refused while work runs in it, even when it stays the same. */
-export function workspaceChange(settings: SettingsSchema, edited: Edited): SettingChange | undefined {
+function workspaceChange(settings: SettingsSchema, edited: Edited): SettingChange | undefined {
   if (!edited.name.trim()) throw new Error('Workspace name is required.');
   const input = {
     ...(edited.name !== settings.workspaceName && { workspaceName: edited.name }),

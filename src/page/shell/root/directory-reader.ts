@@ -17,7 +17,7 @@ export class DirectoryReader {
   constructor(
     private readonly api: Bridge,
     private readonly store: Store<RootState>,
-    /** Called after a read that nothing has overtaken. */
+    /** Called when more is known, by a read that nothing has overtaken. */
     private readonly onRead: () => void,
   ) {}
 
@@ -47,11 +47,9 @@ export class DirectoryReader {
     if (signal.aborted) return;
     const epoch = this.store.state.chats.contextEpoch; // tells the conversations whether they know better by then
     try {
-      const rows = await readAgentDirectory(this.api, signal);
-      if (signal.aborted) return;
-      const { chats, selected, outputAgent } = this.store.state;
-      for (const { id, sessionId } of rows) chats.reconcileSession(id, sessionId, epoch);
+      const rows = await readAgentDirectory(this.api, signal, (some) => this.#onRows(some, epoch));
       this.show(rows);
+      const { selected, outputAgent } = this.store.state;
       const now = selected && rowOf(this.store.state, selected.id);
       this.store.set({
         selected: now?.archived ? undefined : now,
@@ -64,6 +62,15 @@ export class DirectoryReader {
       const directoryError = (error as Error).message || 'Cannot read Agents.';
       this.store.set({ directoryError, directoryLoading: false });
     }
+    this.onRead();
+  }
+
+  #onRows(rows: readonly AgentDirectoryRow[], epoch: number): void {
+    const { chats, agents } = this.store.state;
+    for (const { id, sessionId } of rows) chats.reconcileSession(id, sessionId, epoch);
+    if (agents.length) return;
+    // Two hundred agents take a second. The assistant is among the first, and a conversation can begin at once.
+    this.show(rows);
     this.onRead();
   }
 

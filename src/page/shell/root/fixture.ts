@@ -1,10 +1,11 @@
 import { onTestFinished, vi } from 'vitest';
+import type { ChatStore as WholeChatStore } from '../../chat/store/chat-store.js';
 import type { ChatStore } from '../../shared/chat-store.js';
 import { FakeHost } from '../../shared/fake-bridge.js';
 import { Root } from './root.js';
 
 /** Conversations that remember what was asked of them. */
-export function fakeChats(): ChatStore & { states: Record<string, { status: 'idle' | 'running'; draft: string }> } {
+function fakeChats(): ChatStore & { states: Record<string, { status: 'idle' | 'running'; draft: string }> } {
   const states: Record<string, { status: 'idle' | 'running'; draft: string }> = {};
   const get = (id: string) => {
     states[id] ??= { status: 'idle', draft: '' };
@@ -35,7 +36,7 @@ export function startRoot(host = new FakeHost()) {
   const createChats = () => {
     const chats = fakeChats();
     made.push(chats);
-    return chats;
+    return chats as unknown as WholeChatStore; // the root asks no more of it
   };
   const root = new Root(host.api, { createChats, window, isDialogOpen: () => dialogs.open });
   onTestFinished(root.start());

@@ -36,6 +36,24 @@ describe('start', () => {
     expect(state().modelSetup).toBe(true);
   });
 
+  test('does not wait for the last of many agents', async () => {
+    const host = new FakeHost();
+    host.agents.push(...Array.from({ length: 9 }, (_, n) => fakeAgent({ id: `agent-${n}`, name: `Agent ${n}` })));
+    const { 'agents.list': list } = host.answers;
+    const rest = held<void>();
+    host.answers['agents.list'] = async (page) => {
+      if (page.offset) await rest.answer;
+      return list?.(page) ?? Promise.reject();
+    };
+    const { state, settle, made } = startRoot(host);
+    await settle();
+    expect(state()).toMatchObject({ modelSetup: false, directoryLoading: true, agents: { length: 5 } });
+    rest.release();
+    await settle();
+    expect(state()).toMatchObject({ directoryLoading: false, agents: { length: 12 } });
+    expect(made[0]?.reconcileSession).toHaveBeenCalledTimes(12);
+  });
+
   test('a refused read of the agents does not hold the decision up', async () => {
     const host = new FakeHost();
     host.provider = providerStatusOf(host.settings, false);

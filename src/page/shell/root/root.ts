@@ -1,8 +1,8 @@
 import type { AgentStateEvent } from '../../../contracts/agent-state-event.js';
 import type { ExecutionEvent } from '../../../contracts/execution-event.js';
 import type { SettingsSchema } from '../../../contracts/settings.js';
+import type { ChatStore } from '../../chat/store/chat-store.js';
 import type { Bridge } from '../../shared/bridge.js';
-import type { ChatStore } from '../../shared/chat-store.js';
 import { ask, type ChatTarget } from '../../shared/chat-target.js';
 import { Store } from '../../shared/store.js';
 import { Actions } from './actions.js';
@@ -17,7 +17,7 @@ import { closedDialogs, emptyWorkspace, initialState, type RootState, rowOf, wor
 /** Makes the conversations of one workspace. The callback tells at any time whether a target can be sent to. */
 export type CreateChats = (api: Bridge, readiness: (target?: ChatTarget) => Readiness) => ChatStore;
 
-export interface Surroundings {
+interface Surroundings {
   createChats: CreateChats;
   /** Gets "focus" and "online" when the page may have missed something. */
   window: EventTarget;
@@ -145,9 +145,11 @@ export class Root {
 
   /** Once for each page: whether a newcomer is led to a model before anything else. */
   #decideSetup(): void {
-    const { modelSetup, provider, directoryLoading } = this.store.state;
-    if (modelSetup !== undefined || !provider || directoryLoading) return;
-    this.store.set({ modelSetup: !isAskReady(this.store.state) });
+    const { state } = this.store;
+    const isAskKnown = !state.directoryLoading || rowOf(state, ask.id) !== undefined;
+    if (state.modelSetup === undefined && state.provider && isAskKnown) {
+      this.store.set({ modelSetup: !isAskReady(state) });
+    }
   }
 
   #newChats(): ChatStore {

@@ -1,7 +1,7 @@
 import type { providerStatus } from '../../../contracts/provider-status.js';
 import type { SettingsSchema } from '../../../contracts/settings.js';
+import type { ChatStore } from '../../chat/store/chat-store.js';
 import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
-import type { ChatStore } from '../../shared/chat-store.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 import { defaultLibraryView, type LibraryView } from '../../shared/library-view.js';
 import type { ResourcesSection } from '../../shared/setup-navigation.js';

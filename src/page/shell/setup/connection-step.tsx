@@ -23,17 +23,11 @@ interface Props {
 export function ConnectionStep({ api, setup, status, onChanged, form }: Props) {
   const { method, keyProvider, key, busy } = useStore(setup.store, (state) => state);
   const way = (id: typeof method, label: string, icon: LucideIcon) => (
-    <Way
-      icon={icon}
-      label={label}
-      chosen={method === id}
-      disabled={!!busy}
-      onClick={() => setup.choose({ method: id })}
-    />
+    <Way icon={icon} label={label} chosen={method === id} onClick={() => setup.choose({ method: id })} />
   );
 
   return (
-    <Step title={t('1. Choose how to connect')}>
+    <Step title={t('1. Choose how to connect')} disabled={!!busy}>
       <div className="grid gap-2 min-[480px]:grid-cols-2">
         {way('api', t('Use an API key'), KeyRound)}
         {way('subscription', t('Use a ChatGPT subscription'), UserRound)}
@@ -44,7 +38,6 @@ export function ConnectionStep({ api, setup, status, onChanged, form }: Props) {
           <Field label={t('Provider')}>
             <Select
               label={t('Setup provider')}
-              disabled={!!busy}
               value={keyProvider}
               onChange={(chosen) => setup.choose({ keyProvider: chosen })}
               choices={providerSources.map(({ provider, name }) => ({ value: provider, label: name }))}
@@ -62,7 +55,6 @@ export function ConnectionStep({ api, setup, status, onChanged, form }: Props) {
               autoComplete="off"
               spellCheck={false}
               form={form}
-              disabled={!!busy}
               value={key}
               onChange={({ target }) => setup.type({ key: target.value })}
             />
@@ -80,15 +72,13 @@ interface WayProps {
   icon: LucideIcon;
   label: string;
   chosen: boolean;
-  disabled: boolean;
   onClick: () => void;
 }
 
-const Way = ({ icon: Icon, label, chosen, disabled, onClick }: WayProps) => (
+const Way = ({ icon: Icon, label, chosen, onClick }: WayProps) => (
   <button
     type="button"
     aria-pressed={chosen}
-    disabled={disabled}
     onClick={onClick}
     className={classes(
       'flex min-h-12 items-center gap-2.5 rounded-lg border px-3 text-left font-medium disabled:opacity-45',

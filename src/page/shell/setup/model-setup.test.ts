@@ -25,6 +25,7 @@ test('saves the key, then the profile, and an edit undoes what was reached', asy
   await loaded();
   expect(state().model).toBe('anthropic/claude-haiku-4.5'); // of the profile as it is saved
   setup.type({ key: ' sk-1 ' });
+  setup.choose({ method: 'api' }); // once more, which empties nothing
   setup.type({ model: ' openai/gpt-5 ' });
   await setup.save();
   expect(written()).toEqual([

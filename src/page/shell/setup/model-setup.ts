@@ -63,8 +63,9 @@ export class ModelSetup {
   }
 
   choose(choice: Partial<Pick<SetupState, 'method' | 'keyProvider'>>): void {
+    const { state } = this.store;
     this.store.set(choice);
-    void this.loadModels();
+    if (this.store.state !== state) void this.loadModels(); // the same choice again leaves what was typed
   }
 
   type(text: Partial<Pick<SetupState, 'key' | 'model'>>): void {

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { ProviderIdSchema } from '../../../contracts/provider.js';
 import type { Bridge } from '../../shared/bridge.js';
 
-export const SUGGEST_LIMIT = 20;
+const SUGGEST_LIMIT = 20;
 const PAUSE_MS = 200;
 const MAX_QUERY_CHARS = 80;
 

@@ -6,7 +6,7 @@ import type { Call } from './call.js';
 export type Handler = (input: unknown, refuse: Refuse<ErrorCode>, call: Call) => Promise<unknown>;
 
 /** A family of operations and who answers them. */
-export interface Service {
+export interface ServedFamily {
   readonly family: Family;
   readonly handlers: Readonly<Record<string, Handler>>;
 }
@@ -16,8 +16,8 @@ export function serve<F extends Family & Record<string, Operation>>(
   family: F,
   handlers: Handlers<F, Call> | undefined,
   without: ErrorCode = 'RUNTIME_UNAVAILABLE',
-): Service {
-  if (handlers) return { family, handlers: handlers as unknown as Service['handlers'] };
+): ServedFamily {
+  if (handlers) return { family, handlers: handlers as unknown as ServedFamily['handlers'] };
   const refuse = async () => {
     throw new Refusal(without);
   };

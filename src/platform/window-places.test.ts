@@ -1,0 +1,22 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { WindowPlaces } from './window-places.js';
+
+test.each([
+  ['that starts for the first time', undefined],
+  [
+    'of an older version, whose window stays where it was',
+    { theme: 'dark', browser: { app_window_placement: { '_main,': { left: 5, top: 6, right: 305, bottom: 206 } } } },
+  ],
+])('a browser %s never offers to keep keys and passwords', async (_, before) => {
+  const profile = await mkdtemp(join(tmpdir(), 'ulmira-profile-'));
+  onTestFinished(() => rm(profile, { recursive: true }));
+  const file = join(profile, 'Default', 'Preferences');
+  await mkdir(join(profile, 'Default'));
+  if (before) await writeFile(file, JSON.stringify(before));
+
+  await new WindowPlaces(profile).prepare('main', { width: 300, height: 200 });
+  expect(JSON.parse(await readFile(file, 'utf8'))).toMatchObject({ ...before, credentials_enable_service: false });
+});

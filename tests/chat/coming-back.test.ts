@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import type { Step } from '../kit/scripted-provider.js';
+import { openChat, showChat } from './open-chat.js';
+
+const patience = { timeout: 10_000 };
+
+test('an answer goes on behind a closed window, and survives the end of the application', async () => {
+  const { chat, provider, desktop } = await openChat();
+  const { application } = desktop;
+  let goOn = () => {};
+  const closed = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  provider.script(
+    [{ text: 'First.' }, { wait: closed }, { call: 'ls', arguments: { path: '.' } }],
+    [{ text: 'Second.' }, { wait: new Promise(() => {}) }],
+  );
+  await chat.send('Tell me everything');
+  await chat.log.getByText('First.').waitFor();
+  await chat.page.close();
+  await expect.poll(() => application.ask('desktop.status'), patience).toMatchObject({ visible: false });
+  await application.invoke('desktop.show');
+  const second = await showChat(desktop);
+  await second.button('Stop response').waitFor();
+  goOn();
+  await second.log.getByText('Second.').waitFor();
+  await second.input.fill('Half a sentence');
+
+  await application.kill();
+  await application.start();
+  const third = await showChat(desktop);
+  await third.log.getByText('Tell me everything').waitFor();
+  await third.replies.getByText('Failed').waitFor();
+  await expect.poll(() => third.input.inputValue(), patience).toBe('Half a sentence');
+  provider.say('Still here.');
+  await third.input.press('Enter');
+  await third.log.getByText('Still here.').waitFor();
+});
+
+test('the answer to a run of 600 steps is there, now and later', async () => {
+  const { chat, provider, desktop } = await openChat();
+  const refused = { path: 5 }; // the soonest end of a step
+  const steps: Step[] = Array.from({ length: 30 }, () => ({ call: 'ls', arguments: refused }));
+  provider.script(...Array.from({ length: 20 }, () => steps), [{ text: 'All is well.' }]);
+  await chat.send('Check everything');
+  await chat.log.getByText('All is well.').waitFor({ timeout: 30_000 });
+  await chat.button('Send message').waitFor();
+  await chat.log.getByText('Check everything').waitFor();
+  await chat.page.close();
+  await desktop.application.invoke('desktop.show');
+  const later = await showChat(desktop);
+  await later.log.getByText('All is well.').waitFor();
+  await later.page.getByText('Some conversation content is unavailable or truncated.').waitFor();
+});
