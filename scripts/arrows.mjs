@@ -4,16 +4,17 @@ import { dirname, join, relative, resolve, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
 const services = ['agents', 'runtime', 'outputs', 'skills', 'connections', 'ontology', 'improvement', 'network'];
-const service = { folders: ['contracts', 'kernel', 'platform'], packages: true, node: true };
+const service = { folders: ['contracts', 'kernel', 'formats', 'platform'], packages: true, node: true };
 
 /** For each folder of `src`: the folders that it may see beside itself, and whether packages and Node are open to it. */
 const allowed = {
   contracts: { folders: [], packages: ['zod', 'yaml'], node: ['contracts/paths.ts'] },
-  kernel: { folders: ['contracts'], packages: true, node: true },
+  kernel: { folders: ['contracts'], packages: ['zod'], node: true },
+  formats: { folders: ['contracts', 'kernel'], packages: true, node: true },
   platform: { folders: ['contracts', 'kernel'], packages: true, node: true },
   ...Object.fromEntries(services.map((name) => [name, service])),
-  host: { folders: ['contracts', 'kernel', 'platform', ...services], packages: true, node: true },
-  worker: { folders: ['contracts', 'kernel'], packages: true, node: true },
+  host: { folders: ['contracts', 'kernel', 'formats', 'platform', ...services], packages: true, node: true },
+  worker: { folders: ['contracts', 'kernel', 'formats'], packages: true, node: true },
   cli: { folders: ['contracts'], packages: [], node: true },
   page: { folders: ['contracts'], packages: true, node: false },
 };

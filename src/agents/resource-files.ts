@@ -1,8 +1,8 @@
 import { readdir } from 'node:fs/promises';
+import { skillMetadata } from '../formats/skill-metadata.js';
 import { isStaged } from '../kernel/atomic-file.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { entryAt, managedPath } from '../kernel/managed-path.js';
-import { skillMetadata } from '../kernel/skill-metadata.js';
 import { textFile } from '../kernel/text-file.js';
 
 const MAX_FILES = 256;

@@ -14,7 +14,6 @@ import type { DesktopService } from './desktop/desktop-service.js';
 import { createMarks } from './marks.js';
 import type { VopraAdapter } from './outside-services.js';
 import type { Providers } from './providers.js';
-import { createRouting } from './routing/create-routing.js';
 import type { SettingsStore } from './settings-store.js';
 import type { StatusFacts } from './status-handlers.js';
 
@@ -59,10 +58,21 @@ export function createServices(foundation: Foundation) {
   const records = new ExecutionRecords({ agents, isLive: (executionId) => runtime.isLive(executionId) });
   const sessions = new AgentSessions(agents, records, isBusy);
 
-  const running = { ...foundation, marks, connections, library, plugins, resources, memory, records, sessions };
-  const routing = createRouting(
-    running,
-    gatedKivo(kivo, () => store.get().kivo.routing),
-  );
-  return { ...running, workspaceDirectory, isBusy, isWorkspaceBusy, kivo, icons, configurations, routing };
+  return {
+    ...foundation,
+    workspaceDirectory,
+    marks,
+    isBusy,
+    isWorkspaceBusy,
+    connections,
+    library,
+    plugins,
+    kivo,
+    resources,
+    icons,
+    configurations,
+    memory,
+    records,
+    sessions,
+  };
 }

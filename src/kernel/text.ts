@@ -13,7 +13,7 @@ export const cutText = (text: string, limit: TextLimit, from = 0): string =>
   text.slice(from, cutEnd(text, limit, from));
 
 /** Where `cutText` cuts. */
-export function cutEnd(text: string, limit: TextLimit, from = 0): number {
+function cutEnd(text: string, limit: TextLimit, from = 0): number {
   let end = Math.min(from + (limit.units ?? text.length), text.length);
   if (end < text.length && end > from && isHighSurrogate(text.charCodeAt(end - 1))) end--;
   if (limit.bytes === undefined && limit.jsonBytes === undefined) return end;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AgentContext } from '../contracts/agent-context.js';
-import { sessionCompatibilityKey } from '../kernel/session-key.js';
+import { sessionCompatibilityKey } from '../formats/session-key.js';
 import type { ExecutionRequest } from './execution.js';
 import { agentContext, request, scriptedRuntime } from './scripted-worker.js';
 

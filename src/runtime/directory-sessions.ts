@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { AgentContext } from '../contracts/agent-context.js';
-import { sessionCompatibilityKey } from '../kernel/session-key.js';
+import { sessionCompatibilityKey } from '../formats/session-key.js';
 import type { ExecutionRequest } from './execution.js';
 import { AgentRuntimeError } from './runtime-error.js';
 import type { WorkerPool } from './worker-pool.js';

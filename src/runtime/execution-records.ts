@@ -4,10 +4,10 @@ import type { ExecutionPageSchema, ExecutionTextSchema } from '../contracts/exec
 import type { ExecutionListSchema } from '../contracts/execution-list.js';
 import type { ExecutionRecordSchema } from '../contracts/execution-record.js';
 import { UuidSchema } from '../contracts/identifiers.js';
+import { type AgentFolder, executionIds, RecordDigests } from '../formats/execution-files.js';
+import { type ExecutionSnapshot, readSnapshot } from '../formats/execution-snapshot.js';
 import { compareTexts } from '../kernel/collation.js';
 import { AgentStoreError } from '../kernel/errors.js';
-import { type AgentFolder, executionIds, RecordDigests } from '../kernel/execution-files.js';
-import { type ExecutionSnapshot, readSnapshot } from '../kernel/execution-snapshot.js';
 import { sha256 } from '../kernel/json.js';
 import { managedPath } from '../kernel/managed-path.js';
 import { listPage, textPage } from '../kernel/pages.js';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ChatImageSchema } from '../contracts/attachments.js';
-import { sessionCompatibilityKey } from '../kernel/session-key.js';
+import { sessionCompatibilityKey } from '../formats/session-key.js';
 import { settle, useScriptedTime } from './scripted-time.js';
 import { agentContext, request, scriptedRuntime } from './scripted-worker.js';
 

@@ -1,6 +1,6 @@
 import type { ExecutionRecordSchema } from '../contracts/execution-record.js';
+import { type AgentFolder, executionIds, recordPath } from '../formats/execution-files.js';
 import { AgentStoreError } from '../kernel/errors.js';
-import { type AgentFolder, executionIds, recordPath } from '../kernel/execution-files.js';
 import { fileStamp } from '../kernel/regular-file.js';
 import { type AgentFolders, readRecord } from './record-file.js';
 

@@ -1,5 +1,5 @@
 import type { AgentContext } from '../contracts/agent-context.js';
-import { type ExecutionSnapshot, MAX_SNAPSHOT_BYTES } from '../kernel/execution-snapshot.js';
+import { type ExecutionSnapshot, MAX_SNAPSHOT_BYTES } from '../formats/execution-snapshot.js';
 import { sha256 } from '../kernel/json.js';
 import { safeEvidence } from '../kernel/redaction.js';
 

@@ -7,7 +7,7 @@ import {
   clipConversationText,
   contentHash,
   messageText,
-} from '../kernel/conversation-message.js';
+} from '../formats/conversation-message.js';
 import type { ActiveExecution } from './active-execution.js';
 
 interface CurrentMessage {

@@ -14,7 +14,7 @@ import { writeModelsFile } from '../../tests/kit/scripted-provider-models.js';
 import type { AgentContext } from '../contracts/agent-context.js';
 import type { Envelope } from '../contracts/failure.js';
 import type { StartRequest, WorkerEvent, WorkerEventOf } from '../contracts/worker-messages.js';
-import { visibleMessages } from '../kernel/visible-messages.js';
+import { visibleMessages } from '../formats/visible-messages.js';
 import { buildWorker, ForkedWorker } from './forked-worker.js';
 import { testAgent } from './tools/test-agent.js';
 

@@ -12,18 +12,20 @@ test('an answer goes on behind a closed window, and survives the end of the appl
     goOn = resolve;
   });
   provider.script(
-    [{ text: 'First.' }, { wait: closed }, { call: 'ls', arguments: { path: '.' } }],
+    [{ text: 'First' }, { wait: closed }, { text: ' of all.' }, { call: 'ls', arguments: { path: '.' } }],
     [{ text: 'Second.' }, { wait: new Promise(() => {}) }],
   );
   await chat.send('Tell me everything');
-  await chat.log.getByText('First.').waitFor();
+  await chat.log.getByText('First').waitFor();
   await chat.page.close();
   await expect.poll(() => application.ask('desktop.status'), patience).toMatchObject({ visible: false });
   await application.invoke('desktop.show');
   const second = await showChat(desktop);
-  await second.button('Stop response').waitFor();
+  await second.log.getByText('First').waitFor();
   goOn();
   await second.log.getByText('Second.').waitFor();
+  await second.button('Execution process · 2').click();
+  await second.log.getByText('First of all.').waitFor();
   await second.input.fill('Half a sentence');
 
   await application.kill();

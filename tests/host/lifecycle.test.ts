@@ -60,20 +60,19 @@ it('starts after every kill and has kept what it had confirmed', async () => {
   await Promise.all(lanes.map((lane) => survive(Array.from({ length: 10 }, (_, round) => lane + 3 * round))));
 });
 
-it.each(['{"workspaceName":"Lab"', '{"workspaceName":7}', ''])(
-  'ends over damaged settings and leaves them: %s',
-  async (text) => {
-    const application = await startApplication();
-    await application.stop();
-    const file = join(application.directory, 'settings.json');
+it('ends over damaged settings and leaves them', async () => {
+  const application = await startApplication();
+  await application.stop();
+  const file = join(application.directory, 'settings.json');
+  for (const text of ['{"workspaceName":"Lab"', '{"workspaceName":7}', '']) {
     await writeFile(file, text);
-    await expect(application.start()).rejects.toThrow('ended with 1');
+    await expect(application.start(), text).rejects.toThrow('ended with 1');
     expect(application.output).toMatch(
       /^Cannot open saved settings: The settings file could not be loaded\. Restore or repair it before reopening\. It has not been overwritten\. .*\n$/,
     );
     expect(await readFile(file, 'utf8')).toBe(text);
-  },
-);
+  }
+});
 
 it.each(['SIGINT', 'SIGTERM', 'SIGHUP'] as const)(
   'ends cleanly on %s, with a caller still connected',

@@ -21,6 +21,8 @@ interface Options {
   locale?: 'en' | 'zh-TW';
   /** What makes it another window than the main one. */
   hash?: string;
+  /** The test brings about an error that the page reports. */
+  mayFail?: boolean;
 }
 
 /**
@@ -79,7 +81,7 @@ export async function openPage(options: Options = {}): Promise<Page> {
   onTestFinished(async () => {
     for (const end of subscriptions) end();
     await context.close();
-    if (errors.length) throw new Error(`The page reported: ${errors.join('\n')}`);
+    if (errors.length && !options.mayFail) throw new Error(`The page reported: ${errors.join('\n')}`);
   });
   await page.goto(`${origin}/${hash}`);
   return page;

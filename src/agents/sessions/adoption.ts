@@ -1,4 +1,4 @@
-import type { AgentFolder } from '../../kernel/execution-files.js';
+import type { AgentFolder } from '../../formats/execution-files.js';
 import { readHeader, sessionFiles } from './session-files.js';
 import { newEntry, type SessionEntry, type SessionIndex } from './session-index.js';
 import type { Turn } from './turns.js';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readFile, writeFile } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { TalkingAgent } from '../../../tests/kit/talking-agent.js';
-import { legacySessionCompatibilityKey, sessionCompatibilityKey } from '../../kernel/session-key.js';
+import { legacySessionCompatibilityKey, sessionCompatibilityKey } from '../../formats/session-key.js';
 
 let agent: TalkingAgent;
 beforeEach(async () => {

@@ -5,8 +5,8 @@ import type {
   SessionPageSchema,
   SessionReadSchema,
 } from '../../contracts/sessions.js';
+import type { AgentFolder } from '../../formats/execution-files.js';
 import { AgentStoreError } from '../../kernel/errors.js';
-import type { AgentFolder } from '../../kernel/execution-files.js';
 import type { AgentStore } from '../agent-store.js';
 import { unlistedSessions, withUnlisted } from './adoption.js';
 import { cleanUp } from './clean-up.js';

@@ -1,5 +1,5 @@
 import type { SessionCleanupSchema } from '../../contracts/sessions.js';
-import type { AgentFolder } from '../../kernel/execution-files.js';
+import type { AgentFolder } from '../../formats/execution-files.js';
 import { groupBy } from '../../kernel/group.js';
 import type { AgentJson } from '../agent-json.js';
 import { holdsMessages } from './conversation-file.js';

@@ -1,5 +1,5 @@
-import type { AgentFolder } from '../../kernel/execution-files.js';
-import { readSnapshot } from '../../kernel/execution-snapshot.js';
+import type { AgentFolder } from '../../formats/execution-files.js';
+import { readSnapshot } from '../../formats/execution-snapshot.js';
 import { groupBy } from '../../kernel/group.js';
 import { fileStamp } from '../../kernel/regular-file.js';
 import type { Turn, Turns } from './turns.js';

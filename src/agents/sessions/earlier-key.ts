@@ -1,6 +1,6 @@
-import type { AgentFolder } from '../../kernel/execution-files.js';
-import { readSnapshot } from '../../kernel/execution-snapshot.js';
-import { legacySessionCompatibilityKey, sessionCompatibilityKey } from '../../kernel/session-key.js';
+import type { AgentFolder } from '../../formats/execution-files.js';
+import { readSnapshot } from '../../formats/execution-snapshot.js';
+import { legacySessionCompatibilityKey, sessionCompatibilityKey } from '../../formats/session-key.js';
 import type { Turn } from './turns.js';
 
 /** In that form, consent and model were part of a conversation's key. */

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
+import type { AgentFolder } from '../../formats/execution-files.js';
 import { AgentStoreError } from '../../kernel/errors.js';
-import type { AgentFolder } from '../../kernel/execution-files.js';
 import { isEarlierForm, provesKey } from './earlier-key.js';
 import { findSessionFile } from './session-files.js';
 import { newEntry, type SessionEntry, type SessionIndex, withEntry } from './session-index.js';

@@ -1,7 +1,7 @@
 import type { SessionItemSchema, SessionListPageSchema, SessionListSchema } from '../../contracts/sessions.js';
+import type { AgentFolder } from '../../formats/execution-files.js';
+import { readSnapshot } from '../../formats/execution-snapshot.js';
 import { compareTexts } from '../../kernel/collation.js';
-import type { AgentFolder } from '../../kernel/execution-files.js';
-import { readSnapshot } from '../../kernel/execution-snapshot.js';
 import { groupBy } from '../../kernel/group.js';
 import { cutText } from '../../kernel/text.js';
 import { type Conversation, type ConversationSearch, comparable, UNTITLED } from './conversation-search.js';

@@ -1,6 +1,6 @@
 import { RECOVERY_MARKER } from '../../contracts/execution-record.js';
 import type { TranscriptPieceSchema } from '../../contracts/sessions.js';
-import { clipConversationText } from '../../kernel/conversation-message.js';
+import { clipConversationText } from '../../formats/conversation-message.js';
 import { sha256 } from '../../kernel/json.js';
 import { cutText } from '../../kernel/text.js';
 import type { Turn } from './turns.js';

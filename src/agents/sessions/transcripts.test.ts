@@ -5,8 +5,8 @@ import type { Tool } from '@ulmira/pi-runtime';
 import { beforeEach, expect, test } from 'vitest';
 import { calls, says } from '../../../packages/pi-runtime/src/agent/scripted-session.js';
 import { TalkingAgent } from '../../../tests/kit/talking-agent.js';
-import { withExecutionContext } from '../../kernel/execution-context.js';
-import { agentMemoryContext } from '../../kernel/memory-context.js';
+import { withExecutionContext } from '../../formats/execution-context.js';
+import { agentMemoryContext } from '../../formats/memory-context.js';
 
 const chat = randomUUID();
 const ls: Tool = {

@@ -1,7 +1,7 @@
 import { type ExecutionRecordSchema, RECOVERY_MARKER } from '../../contracts/execution-record.js';
 import { UuidSchema } from '../../contracts/identifiers.js';
+import { type AgentFolder, executionIds, RecordDigests, type RecordHead } from '../../formats/execution-files.js';
 import { compareTexts } from '../../kernel/collation.js';
-import { type AgentFolder, executionIds, RecordDigests, type RecordHead } from '../../kernel/execution-files.js';
 import { sha256 } from '../../kernel/json.js';
 
 /** The records that executions leave among their agent's files. */

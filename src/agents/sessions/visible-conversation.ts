@@ -1,10 +1,10 @@
 import type { SessionEntry } from '@ulmira/pi-runtime/session';
-import { messageText } from '../../kernel/conversation-message.js';
-import { withoutExecutionContext } from '../../kernel/execution-context.js';
-import { readSnapshot } from '../../kernel/execution-snapshot.js';
+import { messageText } from '../../formats/conversation-message.js';
+import { withoutExecutionContext } from '../../formats/execution-context.js';
+import { readSnapshot } from '../../formats/execution-snapshot.js';
+import { agentMemoryContext } from '../../formats/memory-context.js';
+import { type VisibleMessage, visibleMessages } from '../../formats/visible-messages.js';
 import { sha256 } from '../../kernel/json.js';
-import { agentMemoryContext } from '../../kernel/memory-context.js';
-import { type VisibleMessage, visibleMessages } from '../../kernel/visible-messages.js';
 import { type ConversationFile, readConversation } from './conversation-file.js';
 import type { Turn } from './turns.js';
 

@@ -1,6 +1,6 @@
 import type { ExecutionOutcomeSchema } from '../../contracts/execution-outcome.js';
 import { Refusal } from '../../contracts/operation.js';
-import { sessionCompatibilityKey } from '../../kernel/session-key.js';
+import { sessionCompatibilityKey } from '../../formats/session-key.js';
 import { cutText } from '../../kernel/text.js';
 import { whileMarked } from '../marks.js';
 import { captureConsent, gatherWarnings, selectAccounts } from './accounts.js';

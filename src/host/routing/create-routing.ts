@@ -1,22 +1,26 @@
 import type { AgentRuntime } from '../../runtime/agent-runtime.js';
-import type { Kivo } from '../../runtime/kivo.js';
+import { gatedKivo, type Kivo } from '../../runtime/kivo.js';
 import { RouteDecisions } from '../../runtime/route-decisions.js';
 import type { StartServices } from '../execution/demand.js';
 import { startExecution } from '../execution/start-execution.js';
 import type { SettingsStore } from '../settings-store.js';
 import { type AccountDataServices, mayShowAccountData } from './account-data.js';
 import { handoffCandidates } from './candidates.js';
-import type { Routing } from './handlers.js';
 import { Handoffs } from './handoffs.js';
 
-type Services = StartServices &
-  AccountDataServices & { readonly runtime: AgentRuntime; readonly store: Pick<SettingsStore, 'workspace'> };
+export type RoutingServices = StartServices &
+  AccountDataServices & {
+    readonly runtime: AgentRuntime;
+    readonly store: SettingsStore;
+    /** The hosted chooser. */
+    readonly kivo: Kivo;
+  };
 
-/** `kivo` is the hosted chooser, as far as the user lets it route. */
-export function createRouting(services: Services, kivo: Kivo): Routing {
-  const { runtime, sessions, store } = services;
+export function createRouting(services: RoutingServices) {
+  const { runtime, sessions, store, kivo } = services;
   const candidates = () => handoffCandidates(services);
-  const decisions = new RouteDecisions(kivo, {
+  const permitted = gatedKivo(kivo, () => store.get().kivo.routing);
+  const decisions = new RouteDecisions(permitted, {
     request: (executionId) => runtime.routingPrompt(executionId),
     hasAccountData: (executionId) => mayShowAccountData(services, executionId),
     candidates,

@@ -3,18 +3,12 @@ import { routing as family, type SpecialistsSchema } from '../../contracts/routi
 import { listPage } from '../../kernel/pages.js';
 import { cutText } from '../../kernel/text.js';
 import type { RoutingCandidate } from '../../runtime/agent-routing.js';
-import type { RouteDecisions } from '../../runtime/route-decisions.js';
 import { serve } from '../serve.js';
-import type { Handoffs } from './handoffs.js';
+import { createRouting, type RoutingServices } from './create-routing.js';
 
-export interface Routing {
-  readonly candidates: () => Promise<readonly RoutingCandidate[]>;
-  readonly decisions: Pick<RouteDecisions, 'of'>;
-  readonly handoffs: Handoffs;
-}
-
-export const routingHandlers = ({ routing: { candidates, decisions, handoffs } }: { readonly routing: Routing }) =>
-  serve(family, {
+export function routingHandlers(services: RoutingServices) {
+  const { candidates, decisions, handoffs } = createRouting(services);
+  return serve(family, {
     'agents.specialists': async (page) => {
       const { items, ...end } = listPage(await candidates(), page, shownCandidate);
       return { specialists: items, ...end };
@@ -41,6 +35,7 @@ export const routingHandlers = ({ routing: { candidates, decisions, handoffs } }
       return handoffs.continue(executionId);
     },
   });
+}
 
 const ASSISTANT = 'dar-idovad';
 

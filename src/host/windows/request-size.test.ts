@@ -2,13 +2,12 @@ import { expect, test } from 'vitest';
 import { validDesktopRequestSize } from './request-size.js';
 
 const start = (input: object) => ({ operation: 'execution.start', input: { prompt: 'Hello', ...input } });
-const image = {
+const imageOf = (bytes: number) => ({
   name: 'a.png',
   mimeType: 'image/png',
-  data: Buffer.alloc(5 * 2 ** 20)
-    .fill('\x89PNG\r\n\x1a\n', 0, 8, 'latin1')
-    .toString('base64'),
-};
+  data: Buffer.alloc(bytes).fill('\x89PNG\r\n\x1a\n', 0, 8, 'latin1').toString('base64'),
+});
+const image = imageOf(5 * 2 ** 20);
 const file = {
   name: 'a.bin',
   mimeType: 'application/octet-stream',
@@ -19,7 +18,7 @@ const attachments = { images: [image, image], files: [file, file, file] };
 test.each([
   ['two images and three files of full size', start(attachments), true],
   ['a longer prompt beside them', start({ ...attachments, prompt: 'x'.repeat(64_001) }), false],
-  ['a fifth image', start({ images: Array.from({ length: 5 }, () => image) }), false],
+  ['a fifth image', start({ images: Array.from({ length: 5 }, () => imageOf(6_000)) }), false],
   ['33,000 other bytes beside them', start({ ...attachments, intent: 'x'.repeat(33_000) }), false],
   ['the longest prompt, in signs of six bytes', start({ prompt: '\u0001'.repeat(64_000) }), true],
   ['a prompt that is no text', start({ prompt: 7 }), false],

@@ -39,8 +39,23 @@ test('without settings the window says why, and starts anew when it is shown aga
   await photograph(page, host, 'no-settings');
 
   host.answers['settings.get'] = read;
-  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange', { bubbles: true })));
   await page.getByText('North campus').waitFor();
+});
+
+test('a screen whose file a new version has replaced comes with a fresh page', async () => {
+  const page = await openPage({ mayFail: true });
+  const file = '**/configuration-*.js';
+  await page.route(file, (route) => route.fulfill({ status: 404 }));
+  const tab = page.getByRole('tab', { name: 'Configuration' });
+  await tab.click();
+  const refused = page.getByRole('alert').filter({ hasText: 'This view could not be shown.' });
+  await refused.waitFor();
+  await page.unroute(file);
+  await refused.getByRole('button', { name: 'Retry' }).click();
+  await refused.waitFor({ state: 'detached' });
+  await tab.click();
+  await page.getByRole('dialog', { name: 'Configuration' }).waitFor();
 });
 
 test('the start-up check tells why it waits, and goes on after another try', async () => {

@@ -30,11 +30,14 @@ export function App({ api, screens }: { api: Bridge; screens: Screens }) {
 }
 
 function Failed({ error }: { error: string }) {
-  // The window may only have been hidden: whoever shows it again gets a fresh start.
+  // The page may outlive its window's being hidden or covered: whoever comes back gets a fresh start.
   useEffect(() => {
     const onShown = () => document.visibilityState === 'visible' && location.reload();
-    document.addEventListener('visibilitychange', onShown);
-    return () => document.removeEventListener('visibilitychange', onShown);
+    const ended = new AbortController();
+    for (const event of ['visibilitychange', 'focus']) {
+      window.addEventListener(event, onShown, { signal: ended.signal }); // the first one comes up from the document
+    }
+    return () => ended.abort();
   }, []);
   return (
     <main role="alert" className="grid h-dvh place-content-center justify-items-center gap-2 p-12 text-center">

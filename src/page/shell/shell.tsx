@@ -43,25 +43,31 @@ export function Shell({ root, settings, screens }: Props) {
       <Tabs value={tab} onChange={(id) => navigation.chooseTab(id)} className="flex h-dvh flex-col">
         <Header api={api} settings={settings} tabs={tabs} />
         <DesktopMessage root={root} />
-        {/* The configuration is a dialog above the conversation, to which it leads back. */}
-        <Panel
-          id="chat"
-          shown={tab === 'chat' || tab === 'configuration'}
-          onUse={() => navigation.interactWith(ask.id)}
-        >
-          <ChatTab root={root} screens={screens} />
-        </Panel>
-        <Panel id="agents" shown={tab === 'agents'} onUse={() => navigation.interactWithSelected()}>
-          <AgentsTab root={root} screens={screens} />
-        </Panel>
-        <Panel id="output" shown={tab === 'output'}>
-          {OutputBrowser && <OutputTab root={root} Browser={OutputBrowser} />}
-        </Panel>
-        <Panel id="connections" shown={tab === 'connections'}>
-          {Resources && (
-            <Resources api={api} section={section} onSection={(resourcesSection) => store.set({ resourcesSection })} />
-          )}
-        </Panel>
+        <main className="flex min-h-0 flex-1 flex-col">
+          {/* The configuration is a dialog above the conversation, to which it leads back. */}
+          <Panel
+            id="chat"
+            shown={tab === 'chat' || tab === 'configuration'}
+            onUse={() => navigation.interactWith(ask.id)}
+          >
+            <ChatTab root={root} screens={screens} />
+          </Panel>
+          <Panel id="agents" shown={tab === 'agents'} onUse={() => navigation.interactWithSelected()}>
+            <AgentsTab root={root} screens={screens} />
+          </Panel>
+          <Panel id="output" shown={tab === 'output'}>
+            {OutputBrowser && <OutputTab root={root} Browser={OutputBrowser} />}
+          </Panel>
+          <Panel id="connections" shown={tab === 'connections'}>
+            {Resources && (
+              <Resources
+                api={api}
+                section={section}
+                onSection={(resourcesSection) => store.set({ resourcesSection })}
+              />
+            )}
+          </Panel>
+        </main>
         {FavoritesShortcut && <Favorites root={root} Shortcut={FavoritesShortcut} />}
       </Tabs>
       {/* Dialogs stand elsewhere in the document. Here is only what is said when one cannot be shown. */}

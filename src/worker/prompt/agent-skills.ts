@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path';
 import type { Skill } from '@ulmira/pi-runtime';
 import type { AgentContext } from '../../contracts/agent-context.js';
-import { skillMetadata } from '../../kernel/skill-metadata.js';
+import { skillMetadata } from '../../formats/skill-metadata.js';
 
 /**
  * The skills among the agent's resources. Those of the product come first, and of several with one name the first is

@@ -1,7 +1,7 @@
 import { SessionManager } from '@ulmira/pi-runtime';
 import { afterEach, expect, test, vi } from 'vitest';
-import { promptHash } from '../../kernel/conversation-message.js';
-import { visibleMessages } from '../../kernel/visible-messages.js';
+import { promptHash } from '../../formats/conversation-message.js';
+import { visibleMessages } from '../../formats/visible-messages.js';
 import { prepareExecutionPrompt } from './execution-prompt.js';
 import { sampleAgent } from './sample-agent.js';
 

@@ -1,8 +1,8 @@
 import type { SessionManager } from '@ulmira/pi-runtime';
 import type { AgentContext } from '../../contracts/agent-context.js';
-import { promptHash, USER_PROMPT_ATTRIBUTION } from '../../kernel/conversation-message.js';
-import { withExecutionContext } from '../../kernel/execution-context.js';
-import { agentMemoryContext } from '../../kernel/memory-context.js';
+import { promptHash, USER_PROMPT_ATTRIBUTION } from '../../formats/conversation-message.js';
+import { withExecutionContext } from '../../formats/execution-context.js';
+import { agentMemoryContext } from '../../formats/memory-context.js';
 
 /**
  * What the model is sent for a prompt: when and where it is asked, what the user wrote, what the agent remembers and

@@ -58,7 +58,7 @@ describe('a turn', () => {
     host.answers['execution.start'] = () => refusal('EXECUTION_BUSY', 'execution.start');
     chats.setImages(id, [image]);
     await Promise.all([chats.send(navigator, 'Look'), settle()]);
-    expect(chat()).toMatchObject({ status: 'failed', draft: 'Look', draftImages: [image], historyStatus: 'loaded' });
+    expect(chat()).toMatchObject({ status: 'failed', draft: 'Look', draftImages: [image], messages: [] });
     expect(chat().error).toContain('already running');
   });
 
@@ -129,13 +129,21 @@ describe('a turn', () => {
     expect(chat().error).toContain('Try again when the connection is available.');
 
     Object.assign(host.answers, { 'execution.status': status, 'sessions.read': read });
+    host.answers['execution.output'] = ({ executionId, cursor }) => {
+      if (!cursor) host.say(words('Sec', 'm2')); // the answer has these words already
+      const page = { executionId, status: 'running', truncated: false, totalBytes: 9 } as const;
+      return cursor
+        ? { ...page, text: '.Sec', nextCursor: null, complete: true }
+        : { ...page, text: 'First', nextCursor: 'c1', complete: false };
+    };
     const other = openChats(host);
     expect(await Promise.all([chats, other.chats].map((each) => each.restoreConversation(navigator, true)))).toEqual([
       true,
       true,
     ]);
     await settle();
-    host.say(words('Second.', 'm2'));
+    expect(other.texts()).toEqual(['Hello', 'First.', 'Sec']);
+    host.say(words('ond.', 'm2'));
     await settle();
     for (const window of [{ chat, texts }, other]) {
       expect(window.chat()).toMatchObject({ status: 'running', error: null });

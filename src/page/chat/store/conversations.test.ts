@@ -110,7 +110,7 @@ describe('another conversation', () => {
     expect(chat()).toMatchObject({ sessionId: 's1', draft: 'Half a sen' });
     host.answers['sessions.select'] = select;
     await Promise.all([chats.selectConversation(navigator, 's2'), settle()]);
-    expect(chat()).toMatchObject({ sessionId: 's2', draft: '', draftImages: [], messages: [] });
+    expect(chat()).toMatchObject({ sessionId: 's2', draft: '', draftImages: [], messages: [], contextVersion: 1 });
     await Promise.all([chats.selectConversation(navigator, 's1'), settle()]);
     expect(chat()).toMatchObject({ sessionId: 's1', draft: 'Half a sen', draftImages: [image] });
   });

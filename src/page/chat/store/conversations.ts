@@ -7,15 +7,19 @@ import { mergeMessages } from './merge-messages.js';
 
 type Draft = Pick<ChatState, 'draft' | 'draftImages' | 'draftFiles' | 'connectionIds'>;
 
+interface Load {
+  readonly done: Promise<boolean>;
+  readonly stop: AbortController;
+}
+
 /**
- * Keeps the shown conversations in step with the saved ones. Three marks tell what is out of date: a load is, when
- * another conversation has been shown since (`#versions`) or when the agent has begun to work; a list of the agents is,
- * when any conversation has changed since it was asked for (`epoch`).
+ * Keeps the shown conversations in step with the saved ones. What is out of date does not count: a load, once another
+ * conversation is shown or the agent has begun to work; a list of the agents, when any conversation has changed since it
+ * was asked for (`epoch`).
  */
 export class Conversations {
   epoch = 0;
-  readonly #loads = new Map<string, Promise<boolean>>();
-  readonly #versions = new Map<string, number>();
+  readonly #loads = new Map<string, Load>();
   /** What was announced of a busy agent. */
   readonly #announced = new Map<string, string | null>();
   /** What was being written in conversations that the user has left. */
@@ -33,14 +37,15 @@ export class Conversations {
     if (!refresh && this.chats.get(id).historyStatus === 'loaded') return Promise.resolve(true);
     if (this.chats.workOf(id)) return Promise.resolve(false);
     const loading = this.#loads.get(id);
-    if (loading !== undefined) return loading;
-    const load = this.#load(target).finally(() => {
-      if (this.#loads.get(id) === load) this.#loads.delete(id);
+    if (loading) return loading.done;
+    const stop = new AbortController();
+    const done = this.#load(target, stop.signal).finally(() => {
+      if (this.#loads.get(id)?.stop === stop) this.#loads.delete(id);
       this.#endLoading(id);
     });
-    this.#loads.set(id, load);
+    this.#loads.set(id, { done, stop });
     this.chats.set(id, { historyStatus: 'loading', historyError: null });
-    return load;
+    return done;
   }
 
   async select(target: ChatTarget, sessionId: string): Promise<void> {
@@ -50,12 +55,17 @@ export class Conversations {
     const keepDraft = () => {
       if (left) this.#drafts.set(`${id}:${left}`, draftOf(this.chats.get(id)));
     };
-    keepDraft(); // the host announces the other conversation before it answers
-    await this.transport.selectConversation(target, sessionId);
-    keepDraft(); // the user has gone on typing
-    // A draft that belongs to no conversation yet comes along.
-    const draft = this.#drafts.get(`${id}:${sessionId}`) ?? (left ? undefined : draftOf(this.chats.get(id)));
-    this.#replace(id, { ...draft, sessionId });
+    keepDraft();
+    this.chats.begin(id); // the host announces the other conversation before it answers
+    try {
+      await this.transport.selectConversation(target, sessionId);
+      keepDraft(); // the user has gone on typing
+      // A draft that belongs to no conversation yet comes along.
+      const draft = this.#drafts.get(`${id}:${sessionId}`) ?? (left ? undefined : draftOf(this.chats.get(id)));
+      this.#replace(id, { ...draft, sessionId });
+    } finally {
+      this.settle(id);
+    }
     await this.restore(target, true);
   }
 
@@ -103,19 +113,17 @@ export class Conversations {
     }
   }
 
-  async #load(target: ChatTarget): Promise<boolean> {
+  async #load(target: ChatTarget, signal: AbortSignal): Promise<boolean> {
     const { id } = target;
-    const version = this.#versions.get(id);
-    const isCurrent = () => this.#versions.get(id) === version;
     try {
-      const history = await this.transport.loadConversation(target, ({ sessionId, messages }) => {
+      const history = await this.transport.loadConversation(target, signal, ({ sessionId, messages }) => {
         const isBlank = !this.chats.get(id).messages.length;
-        if (isCurrent() && isBlank) this.chats.set(id, { sessionId, messages });
+        if (isBlank && !signal.aborted) this.chats.set(id, { sessionId, messages });
       });
-      if (!isCurrent() || this.chats.workOf(id)) return false;
+      if (signal.aborted || this.chats.workOf(id)) return false;
       this.#show(id, history);
     } catch (error) {
-      if (isCurrent()) {
+      if (!signal.aborted) {
         const historyError = (error as Error).message || texts.notLoaded;
         this.chats.set(id, { historyStatus: 'failed', historyError });
       }
@@ -158,7 +166,7 @@ export class Conversations {
   }
 
   #forgetLoad(id: string): void {
-    this.#versions.set(id, (this.#versions.get(id) ?? 0) + 1);
+    this.#loads.get(id)?.stop.abort();
     this.#loads.delete(id);
   }
 

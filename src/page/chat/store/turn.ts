@@ -13,6 +13,8 @@ export interface Turn {
   readonly isNamed?: boolean;
   /** What the agent writes at the moment. Shown once the host has accepted the turn. */
   readonly reply: ChatMessage;
+  /** The page has joined while the reply was written, and does not know its id yet. */
+  readonly isJoined?: boolean;
   /** The agent begins each activation with an empty conversation. */
   readonly startsAfresh?: boolean;
   /** Once the host has accepted the turn. */
@@ -29,11 +31,14 @@ export interface Live {
 export const emptyReply = (): ChatMessage => ({ id: crypto.randomUUID(), role: 'assistant', text: '' });
 
 /** What an event makes of a chat and its turn. Pure: whatever it does not concern keeps its object. */
-export function foldEvent(live: Live, event: ChatEvent, now: number): Live {
+export function foldEvent(before: Live, event: ChatEvent, now: number): Live {
+  const live = before.turn.isJoined ? nameJoined(before, event) : before;
   const { chat, turn } = live;
   switch (event.type) {
     case 'accepted':
       return accept(live, event.outcome);
+    case 'written':
+      return join(live, event.text);
     case 'conversation':
       return event.message.role === 'user' ? hear(live, event) : speak(live, event);
     case 'input': {
@@ -107,6 +112,28 @@ function accept(live: Live, { id, sessionId, startedAt }: Extract<ChatEvent, { t
       startedAt: chat.startedAt ?? Date.parse(startedAt), // unknown until now when the page has joined late
     },
   };
+}
+
+/** What has been written beyond the finished messages is the beginning of the next one. */
+function join(live: Live, written: string): Live {
+  const { executionId } = live.turn;
+  const finished = live.chat.messages.filter(
+    (message) => message.role === 'assistant' && message.executionId === executionId && !message.activity,
+  );
+  const said = finished.map(({ text }) => text).join('');
+  const text = written.startsWith(said) ? written.slice(said.length) : '';
+  if (!text) return live;
+  const { chat, turn } = nextReply(live, { ...emptyReply(), text, executionId, kind: 'pending' });
+  return write({ chat, turn: { ...turn, isJoined: true } }, {});
+}
+
+function nameJoined(live: Live, event: ChatEvent): Live {
+  const { chat, turn } = live;
+  const id = event.type === 'conversation' ? event.message.id : 'messageId' in event ? event.messageId : undefined;
+  if (id === undefined || holds(chat, id)) return live;
+  const reply = { ...turn.reply, id };
+  const messages = chat.messages.map((shown) => (shown.id === turn.reply.id ? reply : shown));
+  return { chat: { ...chat, messages }, turn: { ...turn, reply, isJoined: false } };
 }
 
 type Said = Extract<ChatEvent, { type: 'conversation' }>;

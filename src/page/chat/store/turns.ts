@@ -93,7 +93,10 @@ export class Turns {
     const wasAccepted = await this.#run(target, work, events, { request, startsAfresh, reply: emptyReply() }, () => {
       if (isComposed && promptId !== undefined) this.prompts.add({ target, promptId, usageId: request.id });
     });
-    if (!wasAccepted && isComposed) await this.#giveBack(id, text, taken);
+    if (wasAccepted || !isComposed) return;
+    const shown = this.chats.get(id).messages;
+    this.chats.set(id, { messages: shown.filter((message) => message.id !== request.id) }); // nobody has heard it
+    await this.#giveBack(id, text, taken);
   }
 
   /** Goes on with a turn that began elsewhere, or before the window was closed. */

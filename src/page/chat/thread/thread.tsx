@@ -68,7 +68,7 @@ interface PageProps {
 /** The browser lays out only the pages near the view, and only a page with another message is drawn again. */
 const MessagePage = memo(
   ({ messages, live, handoffs }: PageProps) => (
-    <div className="grid grid-cols-1 gap-6 not-last:-mx-2 not-last:-mb-6 not-last:px-2 not-last:pb-6 not-last:[contain-intrinsic-height:auto_1800px] not-last:[content-visibility:auto]">
+    <div className="grid grid-cols-1 gap-6 not-last:-mx-2 not-last:-mb-6 not-last:px-2 not-last:pb-6 not-last:[contain-intrinsic-height:auto_900px] not-last:[content-visibility:auto]">
       {messages.map((message) =>
         message.role === 'user' ? (
           <UserMessage key={message.id} message={message} />

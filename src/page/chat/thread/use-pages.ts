@@ -2,7 +2,8 @@ import { useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { EndKeeper } from './end-keeper.js';
 
-const PAGE_MESSAGES = 16;
+/** So few that drawing a page never keeps the browser from answering its user. */
+const PAGE_MESSAGES = 8;
 /** Enough to fill a screen. The numbers count from the page that was the last one when the conversation opened. */
 const FIRST_PAGE = -1;
 

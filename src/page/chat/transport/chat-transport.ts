@@ -41,7 +41,11 @@ export interface ChatTransport {
   submitMessage(message: ExecutionMessageSchema): Promise<MessageReceiptSchema>;
 
   /** Of a long conversation, `onEnd` gets the latest messages before the others have been read. */
-  loadConversation(target: ChatTarget, onEnd?: (end: ConversationHistory) => void): Promise<ConversationHistory>;
+  loadConversation(
+    target: ChatTarget,
+    signal?: AbortSignal,
+    onEnd?: (end: ConversationHistory) => void,
+  ): Promise<ConversationHistory>;
   selectConversation(target: ChatTarget, sessionId: string): Promise<void>;
   newSession(target: ChatTarget): Promise<void>;
   /** Takes over a conversation that was chosen elsewhere; true when another one was known before. */

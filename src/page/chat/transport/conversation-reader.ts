@@ -19,6 +19,7 @@ export interface SavedConversation extends ConversationHistory {
 interface Options {
   /** What was read last. Only what has changed since is read again. */
   readonly known?: SavedConversation;
+  readonly signal?: AbortSignal;
   /** Called with the latest messages of a long conversation, while the others are still being read. */
   readonly onEnd?: (end: ConversationHistory) => void;
 }
@@ -26,9 +27,12 @@ interface Options {
 /** Reads a conversation as it is at one moment; of a long one, the end. */
 export async function readConversation(api: Bridge, agentId: string, options: Options): Promise<SavedConversation> {
   const deadline = performance.now() + LOAD_MS;
-  const read: ReadPage = (offset, expectedRevision) => {
+  const read: ReadPage = async (offset, expectedRevision) => {
+    options.signal?.throwIfAborted();
     const answer = ask(api, 'sessions.read', { agentId, offset, expectedRevision });
-    return inTime(answer, Math.min(REQUEST_MS, deadline - performance.now()));
+    const page = await inTime(answer, Math.min(REQUEST_MS, deadline - performance.now()));
+    options.signal?.throwIfAborted();
+    return page;
   };
   let latest = options.known?.transcript;
   for (let attempt = 1; ; attempt++) {
@@ -64,7 +68,12 @@ async function readOnce(
     const messages = await transcript.messages(start, end);
     return { sessionId, revision, connectionIds, messages, hasEarlier, incomplete, transcript };
   };
-  if (onEnd && end > FIRST_PIECES) onEnd(await conversationFrom(end - FIRST_PIECES));
+  let latest: ConversationHistory | undefined;
+  for (let pieces = FIRST_PIECES; onEnd && !latest && pieces < Math.min(end, MAX_PIECES); pieces *= 4) {
+    const part = await conversationFrom(end - pieces);
+    if (part.messages.length) latest = part; // else they are all of one long answer
+  }
+  if (latest) onEnd?.(latest);
   const conversation = await conversationFrom(Math.max(0, end - MAX_PIECES - 1));
 
   const last = await read(0, revision);

@@ -43,16 +43,17 @@ export function createDesktopTransport(api: Bridge, readiness: ChatTransport['re
         sessions.set(agentId, { ...sessions.get(agentId), id: outcome.sessionId ?? null });
         return outcome;
       };
-      yield* followExecution(api, agentId, begin, signal);
+      yield* followExecution(api, agentId, begin, { signal });
     },
 
     follow: (target, executionId, signal) =>
-      followExecution(api, target.id, () => ask(api, 'execution.status', { executionId }), signal),
+      followExecution(api, target.id, () => ask(api, 'execution.status', { executionId }), { signal, underWay: true }),
 
     submitMessage: (message) => ask(api, 'execution.message', message),
 
-    async loadConversation({ id }, onEnd) {
-      const conversation = await readConversation(api, id, { known: sessions.get(id)?.conversation, onEnd });
+    async loadConversation({ id }, signal, onEnd) {
+      const { conversation: known } = sessions.get(id) ?? {};
+      const conversation = await readConversation(api, id, { known, signal, onEnd });
       sessions.set(id, { id: conversation.sessionId, conversation });
       return conversation;
     },

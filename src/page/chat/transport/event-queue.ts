@@ -1,5 +1,8 @@
 import type { ExecutionEvent } from '../../../contracts/execution-event.js';
 import type { Bridge } from '../../shared/bridge.js';
+import type { ChatEvent } from './chat-event.js';
+
+type QueuedEvent = ExecutionEvent | Extract<ChatEvent, { type: 'written' }>;
 
 const FRAME_MS = 16;
 
@@ -8,7 +11,7 @@ const FRAME_MS = 16;
  * painted over.
  */
 export class EventQueue {
-  readonly #events: ExecutionEvent[] = [];
+  #events: QueuedEvent[] = [];
   #executionId: string | undefined;
   #onArrival = (_event: ExecutionEvent) => {};
   #lastWords = Number.NEGATIVE_INFINITY;
@@ -26,12 +29,16 @@ export class EventQueue {
 
   only(executionId: string): void {
     this.#executionId = executionId;
-    const own = this.#events.filter((event) => event.executionId === executionId);
-    this.#events.splice(0, this.#events.length, ...own);
+    this.#events = this.#events.filter((event) => event.type === 'written' || event.executionId === executionId);
+  }
+
+  /** Puts an event behind those that have come so far, and takes out the words that it repeats. */
+  replaceWords(written: QueuedEvent): void {
+    this.#events = [...this.#events.filter(({ type }) => type !== 'text'), written];
   }
 
   /** Undefined after so much silence. */
-  async next(silenceMs: number): Promise<ExecutionEvent | undefined> {
+  async next(silenceMs: number): Promise<QueuedEvent | undefined> {
     if (!this.#events.length) await this.#arrival(silenceMs, () => true);
     const early = this.#lastWords + FRAME_MS - performance.now();
     if (early > 0 && this.#events.length && this.#events.every(isWords)) {
@@ -60,11 +67,11 @@ export class EventQueue {
   }
 }
 
-const isWords = (event: ExecutionEvent): boolean =>
+const isWords = (event: QueuedEvent): boolean =>
   event.type === 'text' || (event.type === 'thinking' && event.phase === 'delta');
 
 /** Undefined when the second does not continue the first. */
-function joined(first: ExecutionEvent, second: ExecutionEvent | undefined): ExecutionEvent | undefined {
+function joined(first: QueuedEvent, second: QueuedEvent | undefined): QueuedEvent | undefined {
   if (first.type === 'text' && second?.type === 'text' && first.messageId === second.messageId) {
     return { ...first, delta: first.delta + second.delta };
   }

@@ -9,12 +9,12 @@ import { EventQueue } from './event-queue.js';
 const RECONCILE_MS = 15_000;
 const MAX_TEXT_PAGES = 100;
 
-/** Follows an execution of an agent from its beginning, which `begin` brings about, to its end. */
+/** Follows an execution of an agent to its end. `begin` brings it about, or finds one that is `underWay`. */
 export async function* followExecution(
   api: Bridge,
   agentId: string,
   begin: () => Promise<ExecutionOutcomeSchema>,
-  signal: AbortSignal,
+  { signal, underWay = false }: { signal: AbortSignal; underWay?: boolean },
 ): AsyncGenerator<ChatEvent> {
   const events = new EventQueue(api); // before the beginning: its first events may overtake the answer
   let cancel = () => {};
@@ -27,6 +27,10 @@ export async function* followExecution(
     if (signal.aborted) cancel();
     else signal.addEventListener('abort', cancel);
     yield { type: 'accepted', outcome };
+    if (underWay) {
+      const written = { type: 'written' as const, text: '' };
+      written.text = (await retainedText(api, executionId, () => events.replaceWords(written))) ?? '';
+    }
 
     while (outcome.status === 'running') {
       const event = await events.next(RECONCILE_MS);
@@ -40,7 +44,9 @@ export async function* followExecution(
     }
 
     if (outcome.status === 'failed') {
-      if (agentId === create.id) yield* retainedText(api, executionId);
+      // What an unfinished creation has done all the same stands at the end of its answer.
+      const text = agentId === create.id && (await retainedText(api, executionId));
+      if (text) yield { type: 'replace-text', text };
       throw new ChatFailure(outcome.failure?.message || unexplained);
     }
     if (outcome.status === 'succeeded' && outcome.handoff) yield { type: 'handoff', handoff: outcome.handoff };
@@ -51,18 +57,20 @@ export async function* followExecution(
   }
 }
 
-/** The answer as the host keeps it. After a failure, it tells what has been done of the work all the same. */
-async function* retainedText(api: Bridge, executionId: string): AsyncGenerator<ChatEvent> {
+/** The answer as the host has it when it calls `onFound`. Undefined when it cannot be had whole. */
+async function retainedText(api: Bridge, executionId: string, onFound = () => {}): Promise<string | undefined> {
   let text = '';
   let cursor: string | undefined;
   for (let page = 0; page < MAX_TEXT_PAGES; page++) {
     const answer = await api.invoke('execution.output', { executionId, cursor }).catch(() => undefined);
-    if (!answer?.ok) return; // the failure of the execution itself is what the user has to hear of
+    if (!answer?.ok) return undefined; // what becomes of the execution itself is what the user has to hear of
+    if (page === 0) onFound();
     text += answer.data.text;
-    if (answer.data.complete && text) yield { type: 'replace-text', text };
-    if (answer.data.complete || answer.data.nextCursor === null) return;
+    if (answer.data.complete) return text;
+    if (answer.data.nextCursor === null) return undefined;
     cursor = answer.data.nextCursor;
   }
+  return undefined;
 }
 
 const unexplained = 'The execution stopped before completion. Inspect the saved work before retrying.';

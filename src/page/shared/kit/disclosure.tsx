@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react';
 import { Collapsible as Radix } from 'radix-ui';
 import type { ReactNode } from 'react';
+import { intoView } from './into-view.js';
 
 /** What few people need, behind its title. */
 export const Disclosure = ({ title, children }: { title: string; children: ReactNode }) => (
@@ -13,6 +14,8 @@ export const Disclosure = ({ title, children }: { title: string; children: React
       />
       {title}
     </Radix.Trigger>
-    <Radix.Content className="pl-4">{children}</Radix.Content>
+    <Radix.Content ref={intoView} className="scroll-mt-8 pl-4">
+      {children}
+    </Radix.Content>
   </Radix.Root>
 );

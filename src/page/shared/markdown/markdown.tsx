@@ -1,14 +1,9 @@
 import './markdown.css';
-import { memo } from 'react';
-import ReactMarkdown, { type Options } from 'react-markdown';
-import remarkGfm from 'remark-gfm';
-import { splitBlocks } from './blocks.js';
-import { addCaret } from './caret.js';
-import { CodeBlock } from './code-block.js';
-import { dropJoiners, easeEmphasis } from './emphasis.js';
-import { ExternalLink } from './external-link.js';
-import { MarkdownImage } from './markdown-image.js';
-import { finishBlock } from './unfinished.js';
+import { lazy, Suspense } from 'react';
+
+// Most of what a conversation loads is the parser. It comes beside the first one, which need not wait for it.
+const parser = import('./formatted-text.js');
+const FormattedText = lazy(async () => ({ default: (await parser).FormattedText }));
 
 interface Props {
   text: string;
@@ -16,44 +11,11 @@ interface Props {
   isGrowing?: boolean;
 }
 
-/** Shows what an agent has written. HTML in it is shown as text. */
-export const Markdown = memo(({ text, isGrowing = false }: Props) => {
-  const blocks = splitBlocks(text);
-  return (
-    <div className="markdown">
-      {blocks.map((block, index) => (
-        <Block key={index} text={block} isGrowing={isGrowing && index === blocks.length - 1} />
-      ))}
-    </div>
-  );
-});
-
-/** Parsed once, unless it grows. */
-const Block = memo(({ text, isGrowing }: Required<Props>) => (
-  <ReactMarkdown
-    remarkPlugins={remarkPlugins}
-    rehypePlugins={isGrowing ? growingPlugins : finishedPlugins}
-    components={components}
-    urlTransform={keepAddress}
-  >
-    {easeEmphasis(isGrowing ? finishBlock(text) : text)}
-  </ReactMarkdown>
-));
-
-const remarkPlugins = [remarkGfm];
-const finishedPlugins = [dropJoiners];
-const growingPlugins = [dropJoiners, addCaret];
-
-/** Links and images judge their addresses themselves. */
-const keepAddress = (address: string): string => address;
-
-const components: Options['components'] = {
-  a: ({ href, children }) => <ExternalLink href={href}>{children}</ExternalLink>,
-  img: ({ src, alt }) => <MarkdownImage src={src} alt={alt} />,
-  pre: ({ children }) => <CodeBlock>{children}</CodeBlock>,
-  table: ({ children }) => (
-    <div className="overflow-x-auto">
-      <table>{children}</table>
-    </div>
-  ),
-};
+/** Shows what an agent has written. */
+export const Markdown = ({ text, isGrowing = false }: Props) => (
+  <div className="markdown">
+    <Suspense fallback={<p className="invisible whitespace-pre-wrap">{text}</p>}>
+      <FormattedText text={text} isGrowing={isGrowing} />
+    </Suspense>
+  </div>
+);

@@ -56,6 +56,21 @@ test('conversations open in the tab of their agent, output starts anew each time
   expect(state().outputAgent).toBeUndefined();
 });
 
+test('a window that was closed opens again on the same screen, if its agent is still there', async () => {
+  const { root, state, settle } = startRoot();
+  await settle();
+  root.navigation.openConversation(state().agents[2] ?? create);
+  root.navigation.chooseTab('configuration');
+  const next = startRoot();
+  await next.settle();
+  expect(next.state()).toMatchObject({ tab: 'agents', selected: { id: 'network-query' } });
+  const host = new FakeHost();
+  host.agents.pop();
+  const last = startRoot(host);
+  await last.settle();
+  expect(last.state().selected).toBeUndefined();
+});
+
 const target: NavigationTarget = { workspace: null, agentId: 'network-query', executionId: 'e1' };
 
 test.each([

@@ -9,6 +9,7 @@ import { Actions } from './actions.js';
 import { DesktopNavigation } from './desktop-navigation.js';
 import { DirectoryReader } from './directory-reader.js';
 import { continueHandoffs } from './handoff.js';
+import { keepScreen, lastScreen } from './last-screen.js';
 import { Navigation } from './navigation.js';
 import { ProviderReader } from './provider-reader.js';
 import { type Readiness, readinessOf } from './readiness.js';
@@ -60,6 +61,7 @@ export class Root {
       this.around.window.addEventListener(event, () => void this.#comeBack(), { signal: ended.signal });
     }
     const ends = [
+      keepScreen(this.store),
       api.onSettingsChanged((settings) => {
         this.#take(settings);
         void provider.refresh();
@@ -115,6 +117,7 @@ export class Root {
     const outputMoved = old !== undefined && (old.outputDirectory || null) !== (settings.outputDirectory || null);
     this.store.set({
       settings,
+      ...(!old && lastScreen(settings)),
       ...((moved || outputMoved) && closedDialogs),
       ...(moved && { ...emptyWorkspace, chats: this.#newChats() }),
     });

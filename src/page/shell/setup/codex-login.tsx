@@ -30,9 +30,9 @@ export function CodexLogin({ api, onChanged, look = 'line' }: Props) {
   return (
     <FocusKeeper aria-labelledby={title} className="grid gap-2 rounded-md">
       <div>
-        <h4 id={title} className="font-semibold">
+        <h3 id={title} className="font-semibold">
           {t('Codex subscription')}
-        </h4>
+        </h3>
         <p className="text-xs text-pretty text-ink-3">
           {t(
             'Sign in with your ChatGPT account. This connection uses subscription access and does not fall back to an API key.',

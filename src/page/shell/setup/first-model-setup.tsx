@@ -12,6 +12,11 @@ import { ModelSetup } from './model-setup.js';
 import { ModelStep } from './model-step.js';
 import { TestStep } from './test-step.js';
 
+/** The keyboard goes on from here, not from the top of the window. */
+const takeFocus = (section: HTMLElement | null) => {
+  if (document.activeElement === document.body) section?.focus();
+};
+
 /** Leads a newcomer to a model that answers. Each step appears when the one before it is done. */
 export function FirstModelSetup({ api, status, tier, onChanged, onComplete, onSkip }: FirstModelSetupProps) {
   useUiLocale();
@@ -24,7 +29,12 @@ export function FirstModelSetup({ api, status, tier, onChanged, onComplete, onSk
   const isSaved = saved && profile?.provider === setup.provider && profile.model === model.trim();
 
   return (
-    <section aria-label={t('First model setup')} className="min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable]">
+    <section
+      ref={takeFocus}
+      tabIndex={-1}
+      aria-label={t('First model setup')}
+      className="min-h-0 flex-1 overflow-y-auto outline-0 [scrollbar-gutter:stable]"
+    >
       <div className="mx-auto grid max-w-140 gap-4 px-6 py-8 max-[720px]:py-6">
         <header className="grid gap-1">
           <h1 className="text-xl font-semibold">{t('Welcome to {brand}', { brand })}</h1>

@@ -58,7 +58,7 @@ export function ModelProvider({ api, status, onChanged }: Props) {
       <ProviderFacts status={status} />
       <CredentialSources status={status} />
       <div className="border-t border-line pt-4">
-        <h4 className="font-semibold">{t('Model profiles')}</h4>
+        <h3 className="font-semibold">{t('Model profiles')}</h3>
         <p className="text-pretty text-ink-2">
           {t(
             'Three profiles you can point at different providers and models, so a demanding task and a routine one do not have to share one. They start identical, so one is enough to begin. Work that is not given a profile uses the default one.',

@@ -25,9 +25,9 @@ export function ProviderApiKeys({ api, status, onChanged }: Props) {
   return (
     <section aria-labelledby={title} className="grid gap-3 border-t border-line pt-4">
       <div>
-        <h4 id={title} className="font-semibold">
+        <h3 id={title} className="font-semibold">
           {t('API keys')}
-        </h4>
+        </h3>
         <p className="text-pretty text-ink-2">
           {t(
             'Choose a provider, then paste a new or replacement API key. Saving applies to future requests without restarting.',

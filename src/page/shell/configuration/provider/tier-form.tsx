@@ -67,9 +67,9 @@ export function TierForm({ api, credentials, tier, onMakeDefault, onChanged }: P
         }}
       />
       <header className="flex min-h-7 items-center gap-2">
-        <h5 id={title} aria-label={t('{v0} profile', { v0: name })} className="font-semibold capitalize">
+        <h4 id={title} aria-label={t('{v0} profile', { v0: name })} className="font-semibold capitalize">
           {name}
-        </h5>
+        </h4>
         <p className="min-w-0 flex-1 text-pretty text-ink-2">{t(tier.purpose)}</p>
         {tier.isDefault ? (
           <Badge tone="info">{t('Default')}</Badge>

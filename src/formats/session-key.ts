@@ -1,6 +1,6 @@
 import { isCodemodeEnabled } from '../contracts/agent-configuration.js';
 import type { AgentContext } from '../contracts/agent-context.js';
-import { sha256 } from './json.js';
+import { sha256 } from '../kernel/json.js';
 
 type Tools = Pick<AgentContext, 'coding' | 'codemode'>;
 

@@ -1,7 +1,7 @@
 import type { AgentContext } from '../contracts/agent-context.js';
+import { managedPath } from '../kernel/managed-path.js';
+import { textFile } from '../kernel/text-file.js';
 import { EXECUTIONS } from './execution-files.js';
-import { managedPath } from './managed-path.js';
-import { textFile } from './text-file.js';
 
 /** The file "snapshot.json" of an execution: what it was told, without credentials. */
 export interface ExecutionSnapshot {

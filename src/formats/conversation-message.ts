@@ -1,7 +1,7 @@
 import type { AssistantMessage, Message } from '@ulmira/pi-runtime';
 import type { ConversationMessageSchema } from '../contracts/conversation-message.js';
-import { sha256 } from './json.js';
-import { cutText } from './text.js';
+import { sha256 } from '../kernel/json.js';
+import { cutText } from '../kernel/text.js';
 
 /** The note in front of a message in the conversation file: whose message it is, and what people see of it. */
 export const CONVERSATION_ATTRIBUTION = 'application.conversation-message.v1';

@@ -2,11 +2,11 @@ import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ExecutionRecordSchema } from '../contracts/execution-record.js';
 import { UuidSchema } from '../contracts/identifiers.js';
-import { isMissing } from './errors.js';
-import { KeyedQueue } from './keyed-queue.js';
-import { managedPath } from './managed-path.js';
-import { fileStamp, readBeginning, readRegularFile } from './regular-file.js';
-import { SerialQueue } from './serial-queue.js';
+import { isMissing } from '../kernel/errors.js';
+import { KeyedQueue } from '../kernel/keyed-queue.js';
+import { managedPath } from '../kernel/managed-path.js';
+import { fileStamp, readBeginning, readRegularFile } from '../kernel/regular-file.js';
+import { SerialQueue } from '../kernel/serial-queue.js';
 
 /** An agent and the folder that holds its files. */
 export interface AgentFolder {
