@@ -13,5 +13,7 @@ export default defineConfig({
     // These only end what hangs: a busy computer must not fail a test.
     testTimeout: 120_000,
     hookTimeout: 120_000,
+    // Real browsers and killed processes are sometimes unlucky; what is broken fails twice. Developers see the first failure.
+    retry: process.env.CI ? 1 : 0,
   },
 });

@@ -108,6 +108,29 @@ test.each([
   await resources.list({ agentId: agent.id, offset: 0 });
 });
 
+test('a check follows every change of the files', async () => {
+  const path = 'skills/mail/SKILL.md';
+  const link = join(agent.directory, 'scripts', 'link');
+  const changes: [() => Promise<unknown>, boolean][] = [
+    [() => put(path, skill('mail')), true],
+    [() => put(path, skill('mail').replace('name', 'nome')), false],
+    [() => put(path, skill('post')), true],
+    [() => symlink(root, link), false],
+    [() => rm(link), true],
+    [() => rm(join(agent.directory, 'AGENTS.md')), false],
+  ];
+  for (const [change, hasResources] of changes) {
+    await change();
+    for (const _ of [1, 2])
+      expect(await resources.check(agent.id)).toMatchObject({ agent: { id: agent.id }, hasResources });
+  }
+  const library = { ...emptyLibrary, snapshot: () => Promise.reject(new Error('damaged')) };
+  await put('AGENTS.md', 'Be brief.');
+  await agents.update({ ...seen(), patch: { resourceSelection: emptyResourceSelection() } });
+  expect(await new AgentResources(agents, { library }).check(agent.id)).toMatchObject({ hasResources: false });
+  await expect(resources.check('nobody')).rejects.toEqual(refused('AGENT_NOT_FOUND'));
+});
+
 test('a link or the 257th file ends a listing and a run alike', async () => {
   await symlink(root, join(agent.directory, 'scripts', 'link'));
   await expect(resources.list({ agentId: agent.id, offset: 0 })).rejects.toMatchObject({

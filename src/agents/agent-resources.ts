@@ -20,7 +20,7 @@ import { textFile } from '../kernel/text-file.js';
 import type { AgentStore } from './agent-store.js';
 import { builtinFor } from './built-in-resources.js';
 import { emptyLibrary, type SkillLibrary } from './global-resources.js';
-import { listResourceFiles, readResourceFiles, resourceText } from './resource-files.js';
+import { listResourceFiles, ResourceFileChecks, readResourceFiles, resourceText } from './resource-files.js';
 
 type Texts = ReadonlyMap<string, string>;
 
@@ -45,9 +45,10 @@ const conflict = (detail: string) => new AgentStoreError('AGENT_CONFLICT', detai
 export class AgentResources {
   readonly #library: SkillLibrary;
   readonly #productSkills: (ids: readonly string[]) => Texts;
+  readonly #checks = new ResourceFileChecks();
 
   constructor(
-    private readonly agents: Pick<AgentStore, 'access'>,
+    private readonly agents: Pick<AgentStore, 'access' | 'look'>,
     { library = emptyLibrary, productSkills = () => new Map() }: ResourceSources = {},
   ) {
     this.#library = library;
@@ -56,12 +57,23 @@ export class AgentResources {
 
   /** What a run that starts now would work with. Later changes don't reach it. */
   async snapshot(agentId: string): Promise<ResourceSnapshot> {
-    const [agent, own] = await this.agents.access(
-      agentId,
-      {},
-      async (agent) => [agent, await ownTexts(agent)] as const,
-    );
+    const [agent, own] = await this.agents.look(agentId, async (agent) => [agent, await ownTexts(agent)] as const);
     return this.#withSkills(agent, own);
+  }
+
+  /** The agent, and whether `snapshot` would succeed now. */
+  async check(agentId: string): Promise<{ readonly agent: AgentRecordSchema; readonly hasResources: boolean }> {
+    const [agent, hasOwn] = await this.agents.look(
+      agentId,
+      async (agent) => [agent, builtinFor(agent) !== null || (await this.#checks.accepts(agent.directory))] as const,
+    );
+    const hasResources =
+      hasOwn &&
+      (await this.#withSkills(agent, new Map()).then(
+        () => true,
+        () => false, // a run that starts hears why
+      ));
+    return { agent, hasResources };
   }
 
   /** The same from within `access`, which holds the agent. */
@@ -88,7 +100,7 @@ export class AgentResources {
   }
 
   async list({ agentId, offset }: ResourceListSchema): Promise<ResourceListPageSchema> {
-    const [agent, own] = await this.agents.access(agentId, {}, async (agent) => {
+    const [agent, own] = await this.agents.look(agentId, async (agent) => {
       const built = builtinFor(agent);
       if (built) return [agent, [...built]] as const;
       const files = await listResourceFiles(agent.directory);
@@ -108,7 +120,7 @@ export class AgentResources {
   }
 
   async read({ agentId, path, offset, expectedHash }: ResourceReadSchema): Promise<ResourceTextPageSchema> {
-    const [agent, own] = await this.agents.access(agentId, {}, async (agent) => {
+    const [agent, own] = await this.agents.look(agentId, async (agent) => {
       const built = builtinFor(agent);
       return [agent, built ? built.get(path) : await textFile(await managedPath(agent.directory, path))] as const;
     });

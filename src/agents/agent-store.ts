@@ -22,9 +22,9 @@ import { createAgent } from './creation.js';
 import { type CreationOrigin, creationRequest } from './creation-request.js';
 import { deleteAgent } from './deletion.js';
 import { withAgentsOrganized, withGroupChange } from './groups.js';
-import { requireEditable, requireRevision, revisedAgent, selectAgent, withAgents } from './registry.js';
+import { type Registry, requireEditable, requireRevision, revisedAgent, selectAgent, withAgents } from './registry.js';
 import { type RegistryAccess, RegistryFile } from './registry-file.js';
-import { initializeSelections } from './resource-selections.js';
+import { initializeSelections, lacksSelections } from './resource-selections.js';
 import { retainedAgentIds } from './retained-agents.js';
 
 /** What must hold for an agent before its files are touched. */
@@ -63,12 +63,22 @@ export class AgentStore {
 
   /** Every agent in the order of registration, archived ones too. */
   async list(): Promise<readonly AgentRecordSchema[]> {
-    return (await this.#inFiles((registry) => registry.read())).agents;
+    return (await this.#read()).agents;
   }
 
   /** The agent, whose folder is there and safe to use. */
   get(agentId: string): Promise<AgentRecordSchema> {
-    return this.access(agentId, {}, (agent) => agent);
+    return this.look(agentId, (agent) => agent);
+  }
+
+  /** `access` for an action that changes nothing. It shares its turn with others that only look. */
+  async look<Result>(agentId: string, action: (agent: AgentRecordSchema) => Result | Promise<Result>): Promise<Result> {
+    const registry = this.#selected();
+    return this.#files.share(async () => {
+      const agent = selectAgent(await registry.read(), agentId);
+      await requireAgentFolder(agent.directory);
+      return action(agent);
+    });
   }
 
   /** Runs `action` while nobody else touches any agent or its files. */
@@ -183,7 +193,7 @@ export class AgentStore {
   }
 
   async groups(): Promise<AgentGroupsSchema> {
-    return (await this.#inFiles((registry) => registry.read())).organization;
+    return (await this.#read()).organization;
   }
 
   async saveGroup(input: z.input<typeof AgentGroupSaveSchema>): Promise<AgentGroupsSchema> {
@@ -207,7 +217,10 @@ export class AgentStore {
     plugins: readonly string[],
     connections: readonly AvailableConnection[],
   ): Promise<void> {
-    await this.#inFiles((registry) => initializeSelections(registry, plugins, connections));
+    const registry = this.#selected();
+    if (lacksSelections(await this.#files.share(() => registry.read()))) {
+      await this.#files.run(() => initializeSelections(registry, plugins, connections));
+    }
   }
 
   /** For clean-ups; see `retainedAgentIds`. */
@@ -239,6 +252,11 @@ export class AgentStore {
         return selectAgent(saved, id);
       });
     });
+  }
+
+  async #read(): Promise<Registry> {
+    const registry = this.#selected();
+    return this.#files.share(() => registry.read());
   }
 
   async #inFiles<Result>(work: (registry: RegistryAccess) => Promise<Result>): Promise<Result> {

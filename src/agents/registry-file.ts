@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { z } from 'zod';
+import { CoalescedTask } from '../kernel/coalesced-task.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { JsonStore, StoredFileError } from '../kernel/json-store.js';
 import { entryAt } from '../kernel/managed-path.js';
@@ -22,6 +23,14 @@ export class RegistryFile implements RegistryAccess {
   readonly #folder: string;
   readonly #path: string;
   readonly #store: JsonStore<Registry>;
+  /** The window asks for many agents at once, and each of its requests begins with the registry. */
+  readonly #reading = new CoalescedTask(async () => {
+    await refuseLink(this.#folder);
+    return this.#store.read().catch(async (error) => {
+      await refuseLink(this.#path); // the store reads none, but cannot tell its owner so
+      return explain(error);
+    });
+  });
 
   constructor(readonly root: string) {
     this.#folder = join(root, '.ruravo');
@@ -36,23 +45,19 @@ export class RegistryFile implements RegistryAccess {
     });
   }
 
-  async read(): Promise<Registry> {
-    await this.#refuseLinks();
-    return this.#store.read().catch(explain);
+  read(): Promise<Registry> {
+    return this.#reading.request();
   }
 
   async revise(change: (current: Registry) => Registry | Promise<Registry>): Promise<Registry> {
-    await this.#refuseLinks();
+    for (const path of [this.#folder, this.#path]) await refuseLink(path);
     return this.#store.revise(change).catch(explain);
   }
+}
 
-  async #refuseLinks(): Promise<void> {
-    for (const path of [this.#folder, this.#path]) {
-      if ((await entryAt(path))?.isSymbolicLink()) {
-        throw new AgentStoreError('AGENT_INVALID', 'Agent registry cannot use symbolic links.');
-      }
-    }
-  }
+async function refuseLink(path: string): Promise<void> {
+  if (!(await entryAt(path))?.isSymbolicLink()) return;
+  throw new AgentStoreError('AGENT_INVALID', 'Agent registry cannot use symbolic links.');
 }
 
 function explain(error: unknown): never {

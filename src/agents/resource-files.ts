@@ -2,7 +2,8 @@ import { readdir } from 'node:fs/promises';
 import { skillMetadata } from '../formats/skill-metadata.js';
 import { isStaged } from '../kernel/atomic-file.js';
 import { AgentStoreError } from '../kernel/errors.js';
-import { entryAt, managedPath } from '../kernel/managed-path.js';
+import { managedEntry } from '../kernel/managed-path.js';
+import { stampOf } from '../kernel/regular-file.js';
 import { textFile } from '../kernel/text-file.js';
 
 const MAX_FILES = 256;
@@ -15,6 +16,7 @@ export interface ResourceFile {
   readonly path: string;
   /** The same, from the root of the disk. */
   readonly file: string;
+  readonly stamp: string;
 }
 
 /** The instructions, skills and scripts in an agent's folder, always in the same order. A link among them is refused. */
@@ -55,6 +57,26 @@ export async function readResourceFiles(directory: string): Promise<Map<string, 
   return texts;
 }
 
+/** Knows which agents' files `readResourceFiles` accepts. It reads them again only when one has changed. */
+export class ResourceFileChecks {
+  /** The stamps of the files that were accepted, by the agent's folder. */
+  readonly #accepted = new Map<string, string>();
+
+  async accepts(directory: string): Promise<boolean> {
+    try {
+      // Taken before the texts are read: a change in between shows at the next check.
+      const found = JSON.stringify(await listResourceFiles(directory));
+      if (this.#accepted.get(directory) !== found) {
+        await readResourceFiles(directory);
+        this.#accepted.set(directory, found);
+      }
+      return true;
+    } catch {
+      return false; // whoever reads the files hears why
+    }
+  }
+}
+
 function requireSkillMetadata(path: string, text: string): void {
   try {
     skillMetadata(path, text);
@@ -69,10 +91,9 @@ async function* resourceFiles(directory: string): AsyncGenerator<ResourceFile> {
 }
 
 async function* filesAt(directory: string, path: string): AsyncGenerator<ResourceFile> {
-  const file = await managedPath(directory, path).catch(naming(path));
-  const entry = await entryAt(file);
+  const { path: file, entry } = await managedEntry(directory, path).catch(naming(path));
   if (!entry) return;
-  if (!entry.isDirectory()) return yield { path, file };
+  if (!entry.isDirectory()) return yield { path, file, stamp: stampOf(entry) };
   for (const name of (await readdir(file)).sort()) {
     if (!isStaged(name)) yield* filesAt(directory, `${path}/${name}`);
   }

@@ -9,6 +9,11 @@ import { type Registry, revisedAgent, withAgents } from './registry.js';
 import type { RegistryAccess } from './registry-file.js';
 import { defaultSelection } from './system-agents.js';
 
+/** Whether there is anything to do for `initializeSelections`. */
+export const lacksSelections = ({ agents, resourceSelectionVersion }: Registry): boolean =>
+  // No agents means no registry yet, or one that is away for a moment: an empty one must not take its place.
+  agents.length > 0 && (resourceSelectionVersion !== 2 || agents.some((agent) => !agent.resourceSelection));
+
 /**
  * Gives every agent that has none a selection of what it could use so far. Once for each workspace, accounts whose
  * connector is off also leave the selections that exist; the registry as it was before is kept beside it.
@@ -19,15 +24,13 @@ export async function initializeSelections(
   connections: readonly AvailableConnection[],
 ): Promise<void> {
   await registry.revise(async (current) => {
-    // No agents means no registry yet, or one that is away for a moment: an empty one must not take its place.
-    if (current.agents.length === 0) return current;
+    if (!lacksSelections(current)) return current;
     const due = current.resourceSelectionVersion !== 2;
     if (due) await keepBackup(registry.root, current);
     const changed = current.agents.flatMap((agent) => {
       if (!agent.resourceSelection) return [withFirstSelection(agent, plugins, connections)];
       return due ? withoutDisabledConnectors(agent, agent.resourceSelection, connections) : [];
     });
-    if (!due && changed.length === 0) return current;
     return { ...withAgents(current, changed), resourceSelectionVersion: 2 };
   });
 }

@@ -2,6 +2,7 @@ import type { z } from 'zod';
 import type { AgentConfigurations } from '../agents/agent-configurations.js';
 import type { AgentIcons } from '../agents/agent-icons.js';
 import { agentPage, agentTextPage } from '../agents/agent-pages.js';
+import type { AgentStore } from '../agents/agent-store.js';
 import { verifyAgent } from '../agents/readiness/verification.js';
 import { SYSTEM_AGENT_IDS } from '../contracts/agent.js';
 import type { AgentCreateSchema } from '../contracts/agent-changes.js';
@@ -11,6 +12,7 @@ import { agentReadiness, type ReadinessServices } from './agent-readiness.js';
 import { serve } from './serve.js';
 
 export interface AgentServices extends ReadinessServices {
+  readonly agents: AgentStore;
   readonly configurations: AgentConfigurations;
   readonly icons: AgentIcons;
 }

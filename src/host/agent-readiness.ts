@@ -1,5 +1,4 @@
 import type { AgentResources } from '../agents/agent-resources.js';
-import type { AgentStore } from '../agents/agent-store.js';
 import type { Connections } from '../agents/connections.js';
 import type { PiPlugins, SkillLibrary } from '../agents/global-resources.js';
 import { agentConnectionWarnings } from '../agents/readiness/connection-warnings.js';
@@ -18,7 +17,6 @@ import type { SettingsStore } from './settings-store.js';
 
 export interface ReadinessServices extends Pick<Providers, 'credential' | 'catalog'> {
   readonly store: SettingsStore;
-  readonly agents: AgentStore;
   readonly resources: AgentResources;
   readonly connections: Connections;
   readonly library: SkillLibrary;
@@ -34,15 +32,11 @@ const MAX_WARNING_BYTES = 6_000;
 
 /** Whether an agent can run now. Says nothing of whether its task would succeed. */
 export async function agentReadiness(services: ReadinessServices, agentId: string): Promise<AgentStateSchema> {
-  const { agents, connections, marks } = services;
-  const agent = await agents.get(agentId);
+  const { connections, marks } = services;
+  const { agent, hasResources } = await services.resources.check(agentId);
   const { tier, provider, model } = effectiveProfile(services.store.get(), agent.tier ?? undefined);
   const modelKnown = await services.catalog.has(provider, model);
   const hasCredential = (await services.credential(provider))?.present ?? false;
-  const hasResources = await services.resources.snapshot(agentId).then(
-    () => true,
-    () => false, // the blocker says where to look
-  );
   const blockers = blockersOf(agent, { hasCredential, modelKnown, hasResources });
 
   const warnings = await inputWarnings(agent);

@@ -8,6 +8,7 @@ import {
   type CredentialEnvironment,
   credentialEnvironment,
   type ProviderCredential,
+  providerCredential,
   providerCredentials,
 } from '../runtime/provider-credentials.js';
 import { ProviderEnv } from '../runtime/provider-env.js';
@@ -48,7 +49,8 @@ export async function openProviders(
   const modelsStorePath = join(agentDir, 'models-store.json');
   const catalog = new ModelCatalog({ authPath, modelsPath, modelsStorePath }, environment);
   const codexAuth = new CodexAuth({ authPath, modelsPath, changed: () => catalog.invalidate(), openUrl });
-  const credentials = () => providerCredentials({ environment, keyFile: keys, savedKeys, subscription: codexAuth });
-  const credential = async (id: string) => (await credentials()).find(({ provider }) => provider === id);
+  const sources = { environment, keyFile: keys, savedKeys, subscription: codexAuth };
+  const credentials = () => providerCredentials(sources);
+  const credential = (id: string) => providerCredential(sources, id);
   return { environment, credentials, credential, catalog, keys, codexAuth, kivo: createKivo() };
 }

@@ -1,12 +1,12 @@
 /** Repeats one task on request. However many requests come while it runs, a single further run answers them all. */
-export class CoalescedTask {
-  #running: Promise<void> | undefined;
-  #next: Promise<void> | undefined;
+export class CoalescedTask<Result = void> {
+  #running: Promise<Result> | undefined;
+  #next: Promise<Result> | undefined;
 
-  constructor(private readonly task: () => Promise<void>) {}
+  constructor(private readonly task: () => Promise<Result>) {}
 
   /** Settles with the first run that begins after this request. */
-  request(): Promise<void> {
+  request(): Promise<Result> {
     if (this.#next !== undefined) return this.#next;
     if (this.#running === undefined) return this.#run();
     this.#next = this.#running
@@ -18,7 +18,7 @@ export class CoalescedTask {
     return this.#next;
   }
 
-  #run(): Promise<void> {
+  #run(): Promise<Result> {
     const run = this.task().finally(() => {
       if (this.#running === run) this.#running = undefined;
     });

@@ -7,10 +7,14 @@ import { AgentStoreError, failedWith, isMissing } from './errors.js';
  * elsewhere, and none may be a link. The last one may be missing, a file or a folder. `parents` creates missing folders
  * on the way.
  */
-export async function managedPath(root: string, relative: string, parents = false): Promise<string> {
+export const managedPath = async (root: string, relative: string, parents = false): Promise<string> =>
+  (await managedEntry(root, relative, parents)).path;
+
+/** The same with what stands there, which needs no second look. */
+export async function managedEntry(root: string, relative: string, parents = false): Promise<ConfinedEntry> {
   const segments = relative.split('/');
   if (!segments.every(isPlainSegment)) throw new AgentStoreError('AGENT_INVALID', 'Invalid managed resource path.');
-  return confinedPath(
+  return confinedEntry(
     root,
     segments,
     parents,
@@ -19,17 +23,27 @@ export async function managedPath(root: string, relative: string, parents = fals
 }
 
 /** The walk of `managedPath`, for owners of other folders. They check the segments by their own rule beforehand. */
-export async function confinedPath(
+export const confinedPath = async (...walk: Parameters<typeof confinedEntry>): Promise<string> =>
+  (await confinedEntry(...walk)).path;
+
+interface ConfinedEntry {
+  readonly path: string;
+  /** Undefined when nothing stands there. */
+  readonly entry: Awaited<ReturnType<typeof entryAt>>;
+}
+
+async function confinedEntry(
   root: string,
   segments: readonly string[],
   parents: boolean,
   refusal: () => Error,
-): Promise<string> {
+): Promise<ConfinedEntry> {
   let path = root;
+  let entry: ConfinedEntry['entry'];
   for (const [index, segment] of segments.entries()) {
     path = join(path, segment);
     const last = index === segments.length - 1;
-    let entry = await entryAt(path);
+    entry = await entryAt(path);
     if (!entry && parents && !last) {
       await mkdir(path, { mode: 0o700 }).catch((error) => {
         if (!failedWith(error, 'EEXIST')) throw error; // another call made it meanwhile; what it is shows below
@@ -38,7 +52,7 @@ export async function confinedPath(
     }
     if (entry?.isSymbolicLink() || (entry && !last && !entry.isDirectory())) throw refusal();
   }
-  return path;
+  return { path, entry };
 }
 
 const isPlainSegment = (segment: string): boolean =>
@@ -46,7 +60,7 @@ const isPlainSegment = (segment: string): boolean =>
 
 /** What stands there itself, a link included; undefined when nothing does. */
 export async function entryAt(path: string) {
-  return lstat(path).catch((error) => {
+  return lstat(path, { bigint: true }).catch((error) => {
     if (isMissing(error)) return undefined;
     throw error;
   });

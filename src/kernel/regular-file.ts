@@ -8,7 +8,7 @@ export interface RegularFile {
 }
 
 /** Changes whenever the file is replaced or edited. */
-const stampOf = ({ dev, ino, size, mtimeNs, ctimeNs }: BigIntStats): string =>
+export const stampOf = ({ dev, ino, size, mtimeNs, ctimeNs }: BigIntStats): string =>
   [dev, ino, size, mtimeNs, ctimeNs].join();
 
 /** Equal stamps mean an unchanged file, which needs no reading again. Undefined when there is none. */

@@ -20,15 +20,43 @@ test('tasks run one at a time in the order of their calls, past those that fail'
   expect((await results).map((result) => result.status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
 });
 
+test('shared tasks run side by side, but never beside one that runs alone', async () => {
+  const queue = new SerialQueue();
+  const log: string[] = [];
+  const task = (name: string) => async () => {
+    log.push(`${name} starts`);
+    await wait(3);
+    log.push(`${name} ends`);
+    if (name === 'b') throw new Error('b failed');
+  };
+  const results = [queue.run(task('a')), queue.share(task('b')), queue.share(task('c')), queue.run(task('d'))];
+  results.push(queue.share(task('e')));
+  await Promise.allSettled(results);
+  expect(log.filter((entry) => !/^[bc]/.test(entry))).toEqual([
+    'a starts',
+    'a ends',
+    'd starts',
+    'd ends',
+    'e starts',
+    'e ends',
+  ]);
+  expect(log.slice(2, 4)).toEqual(['b starts', 'c starts']);
+  expect(log.indexOf('d starts')).toBe(6);
+});
+
 test('a task that would wait for its own queue is refused, also by way of another queue', async () => {
   const agents = new SerialQueue();
   const outputs = new KeyedQueue();
   const cases = [
     () => agents.run(() => 1),
+    () => agents.share(() => 1),
     () => agents.settled(),
     () => outputs.run('report', () => agents.run(() => 1)),
   ];
-  for (const inner of cases) await expect(agents.run<unknown>(inner)).rejects.toThrow('cannot wait for the same queue');
+  for (const inner of cases) {
+    await expect(agents.run<unknown>(inner)).rejects.toThrow('cannot wait for the same queue');
+    await expect(agents.share<unknown>(inner)).rejects.toThrow('cannot wait for the same queue');
+  }
   expect(await agents.run(() => outputs.run('report', () => 'other queues are free'))).toBe('other queues are free');
 });
 

@@ -10,15 +10,32 @@ const frames = new AsyncLocalStorage<Frame>();
 
 /** Runs tasks one at a time, in the order in which they came. A task that fails stops only its own caller. */
 export class SerialQueue {
+  /** Ends with every task so far. */
   #last: Promise<unknown> = Promise.resolve();
+  /** Ends with the latest task that runs alone. */
+  #alone: Promise<unknown> = this.#last;
 
   /**
    * Gives the task's result. A running task may not queue another on the same queue, since waiting for it would never
    * end: that is refused at once. Do the inner work directly, or queue it after the task.
    */
   async run<Result>(task: () => Result | Promise<Result>): Promise<Result> {
+    const result = this.#after(this.#last, task);
+    this.#last = result.then(nothing, nothing); // a failure is the caller's to hear; the next task goes on
+    this.#alone = this.#last;
+    return result;
+  }
+
+  /** The same for a task that changes nothing: it runs side by side with others of its kind that come next to it. */
+  async share<Result>(task: () => Result | Promise<Result>): Promise<Result> {
+    const result = this.#after(this.#alone, task);
+    this.#last = Promise.allSettled([this.#last, result]).then(nothing);
+    return result;
+  }
+
+  #after<Result>(earlier: Promise<unknown>, task: () => Result | Promise<Result>): Promise<Result> {
     const outer = this.#refuseFromWithin();
-    const result = this.#last.then(async () => {
+    return earlier.then(async () => {
       const frame: Frame = { queue: this, running: true, outer };
       try {
         return await frames.run(frame, task);
@@ -26,8 +43,6 @@ export class SerialQueue {
         frame.running = false;
       }
     });
-    this.#last = result.then(nothing, nothing); // a failure is the caller's to hear; the next task goes on
-    return result;
   }
 
   /** Resolves when every task queued so far has ended. Shutdown waits for this. */

@@ -51,8 +51,24 @@ export interface CredentialSources {
 }
 
 /** Every credential that a model profile can use, with the source that decides. */
-export async function providerCredentials(sources: CredentialSources): Promise<ProviderCredential[]> {
-  const keys = discoverCredentials(sources.environment).map((found): ProviderCredential => {
+export const providerCredentials = async (sources: CredentialSources): Promise<ProviderCredential[]> => [
+  ...keyCredentials(sources),
+  await sources.subscription.presence(),
+];
+
+/** One of them. Only that of the subscription is read from the disk. */
+export async function providerCredential(
+  sources: CredentialSources,
+  provider: string,
+): Promise<ProviderCredential | undefined> {
+  const key = keyCredentials(sources).find((found) => found.provider === provider);
+  if (key) return key;
+  const subscription = await sources.subscription.presence();
+  return subscription.provider === provider ? subscription : undefined;
+}
+
+const keyCredentials = (sources: Omit<CredentialSources, 'subscription'>): ProviderCredential[] =>
+  discoverCredentials(sources.environment).map((found) => {
     if (sources.keyFile.has(found.provider)) {
       return { ...found, source: 'dotenv', reference: `.env: ${found.reference}` };
     }
@@ -61,5 +77,3 @@ export async function providerCredentials(sources: CredentialSources): Promise<P
     }
     return found;
   });
-  return [...keys, await sources.subscription.presence()];
-}

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestSecretStorage } from '../../tests/kit/secret-storage.js';
-import { credentialEnvironment, providerCredentials } from './provider-credentials.js';
+import { credentialEnvironment, providerCredential } from './provider-credentials.js';
 import { ProviderEnv } from './provider-env.js';
 import { ProviderKeys } from './provider-keys.js';
 
@@ -34,8 +34,7 @@ async function start(launch: Record<string, string> = {}) {
   await keys.load();
   const subscription = { presence: async () => ({ provider: 'openai-codex' }) as never };
   const source = async (provider: string) => {
-    const all = await providerCredentials({ environment, keyFile: keys, savedKeys, subscription });
-    const found = all.find((credential) => credential.provider === provider);
+    const found = await providerCredential({ environment, keyFile: keys, savedKeys, subscription }, provider);
     return [found?.source, found?.reference, found?.present];
   };
   return { environment, keys, source };

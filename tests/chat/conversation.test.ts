@@ -126,14 +126,17 @@ test('the assistant hands a request over, and both conversations lead to each ot
 test('each conversation keeps what was being written in it', async () => {
   const { chat, provider } = await openChat();
   const { page, input, log } = chat;
-  for (const name of ['Switches', 'Routers']) {
+  const talkAbout = async (name: string) => {
     provider.say(`About ${name}.`);
-    await chat.button('New session').click();
-    await page.getByRole('heading', { name: 'What would you like to do?' }).waitFor();
     await chat.send(name);
     await log.getByText(`About ${name}.`).waitFor();
     await chat.button('Send message').waitFor();
-  }
+  };
+  await talkAbout('Switches');
+  await chat.button('New session').click();
+  await page.getByRole('heading', { name: 'What would you like to do?' }).waitFor();
+  await talkAbout('Routers');
+
   const choose = async (name: string) => {
     await chat.button('Recent chats').click();
     await page.getByRole('dialog', { name: 'Recent chats' }).getByRole('button', { name }).click();

@@ -78,10 +78,10 @@ it.each(['SIGINT', 'SIGTERM', 'SIGHUP'] as const)(
   'ends cleanly on %s, with a caller still connected',
   async (signal) => {
     const application = await startApplication();
-    const update = application.ask('settings.update', { workspaceName: 'Last' });
+    const update = application.ask('settings.update', { workspaceName: 'Last' }).catch(() => {}); // may come too late
     await wait(5);
     expect(await application.stop(signal)).toBe(0);
-    await update.catch(() => {}); // came too late
+    await update;
     expect(application.output.trim().split('\n')).toHaveLength(1);
   },
 );

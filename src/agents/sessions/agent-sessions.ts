@@ -10,12 +10,13 @@ import { AgentStoreError } from '../../kernel/errors.js';
 import type { AgentStore } from '../agent-store.js';
 import { unlistedSessions, withUnlisted } from './adoption.js';
 import { cleanUp } from './clean-up.js';
+import { ConversationPages } from './conversation-pages.js';
 import { ConversationSearch } from './conversation-search.js';
-import { chooseSession, refuseLost, type SessionRequest, withChosen } from './session-choice.js';
+import { chooseSession, type SessionRequest, withChosen } from './session-choice.js';
 import { findSessionFile, restoreFile } from './session-files.js';
 import { type SessionEntry, sessionIndexFile, withEntry } from './session-index.js';
 import { sessionPage } from './session-list.js';
-import { nothingSaid, Transcripts } from './transcripts.js';
+import { Transcripts } from './transcripts.js';
 import { type AgentTurns, type StoredExecutions, Turns } from './turns.js';
 
 /** The conversation of a turn or run that begins. */
@@ -37,6 +38,7 @@ export class AgentSessions {
   readonly #turns: Turns;
   readonly #transcripts: Transcripts;
   readonly #search: ConversationSearch;
+  readonly #pages: ConversationPages;
 
   /** While an agent is busy, its conversation stays as it is. */
   constructor(
@@ -48,6 +50,7 @@ export class AgentSessions {
     this.#turns = new Turns(records);
     this.#transcripts = new Transcripts(this.#turns);
     this.#search = new ConversationSearch(this.#turns);
+    this.#pages = new ConversationPages(agents, this.#index, this.#transcripts);
   }
 
   /** The conversation that the user's next message continues. */
@@ -106,28 +109,8 @@ export class AgentSessions {
   }
 
   /** One piece of the selected conversation. */
-  async read({ agentId, offset, expectedRevision }: SessionReadSchema): Promise<SessionPageSchema> {
-    const agent = await this.agents.get(agentId);
-    const { selected: sessionId, entries } = await this.#index.read(agent);
-    if (sessionId === null) {
-      return { sessionId, revision: 'empty', messages: [], nextOffset: null, incomplete: false };
-    }
-    const transcript = await this.#transcripts.of(agent, sessionId, offset > 0);
-    const { revision, pieces, incomplete, turns } = transcript;
-    if (expectedRevision !== undefined && expectedRevision !== revision) {
-      throw new AgentStoreError('AGENT_CONFLICT', 'Conversation content changed while loading.');
-    }
-    const entry = entries.find(({ id }) => id === sessionId);
-    if (transcript === nothingSaid && entry) await refuseLost(agent, entry, this.#transcripts);
-    const connectionIds = turns.at(-1)?.connectionIds;
-    return {
-      sessionId,
-      revision,
-      ...(connectionIds && { connectionIds: [...connectionIds] }),
-      messages: pieces.slice(offset, offset + 1),
-      nextOffset: offset + 1 < pieces.length ? offset + 1 : null,
-      incomplete,
-    };
+  read(page: SessionReadSchema): Promise<SessionPageSchema> {
+    return this.#pages.read(page);
   }
 
   async list({ agentId, ...page }: SessionListSchema): Promise<SessionListPageSchema> {

@@ -276,6 +276,9 @@ test('earlier conversations are found, opened and brought back, each with its ow
   const chat = await openChat(host);
   await chat.log.getByText('Answer 1').waitFor();
   await chat.input.fill('For the first one');
+  await chat.page.getByLabel('Choose images').setInputFiles({ name: 'a.txt', mimeType: '', buffer: Buffer.from('a') });
+  const refusal = chat.page.getByText('Use PNG, JPEG, GIF or WebP images.');
+  await refusal.waitFor();
 
   const recent = chat.button('Recent chats');
   await recent.press('Enter');
@@ -289,6 +292,7 @@ test('earlier conversations are found, opened and brought back, each with its ow
   await list.waitFor({ state: 'detached' });
   expect(await recent.evaluate((button) => button === document.activeElement)).toBe(true);
   expect(await chat.input.inputValue()).toBe('');
+  expect(await refusal.count()).toBe(0);
 
   await recent.click();
   await list.getByRole('textbox').fill('');

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { FakeHost } from '../shared/fake-bridge.js';
+import { ChatHost, navigator } from './chat-host.js';
 import { createChats } from './create-chats.js';
 
 test('what was being written is there again in a new window of the same workspace', async () => {
@@ -12,7 +12,7 @@ test('what was being written is there again in a new window of the same workspac
     },
   });
   onTestFinished(() => void vi.unstubAllGlobals());
-  const host = new FakeHost();
+  const host = new ChatHost();
   const open = async () => {
     const chats = createChats(host.api, () => ({ ready: true }));
     await new Promise((resolve) => setTimeout(resolve));
@@ -27,6 +27,14 @@ test('what was being written is there again in a new window of the same workspac
   const second = await open();
   expect(second.get('a')).toMatchObject({ draft: 'Half a sentence', draftVersion: 1 });
   expect(second.get('b').draft).toBe('');
+
+  second.reconcileSession(navigator.id, 's1', second.contextEpoch);
+  second.setDraft(navigator.id, 'For the first one');
+  await second.selectConversation(navigator, 's2');
+  const third = await open();
+  expect(third.get(navigator.id).draft).toBe('');
+  await third.selectConversation(navigator, 's1');
+  expect(third.get(navigator.id).draft).toBe('For the first one');
   host.settings = { ...host.settings, workspaceDirectory: '/other' };
   expect((await open()).get('a').draft).toBe('');
 });

@@ -66,7 +66,7 @@ export class GuardedFiles {
     if (before) await access(path, constants.W_OK); // replacing a file would not mind that it is read-only
     await mkdir(dirname(path), { recursive: true });
     await atomicFile(path, text);
-    if (before) await chmod(path, before.mode); // a script stays one
+    if (before) await chmod(path, Number(before.mode)); // a script stays one
   }
 
   /** A refusal counts as nothing there. */

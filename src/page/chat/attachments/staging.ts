@@ -58,7 +58,7 @@ export class Staging extends Store<{ isReading: boolean; error: string }> {
     this.set({ isReading: true, error: '' });
     try {
       const items = await Promise.all(selected.map(read));
-      return this.#isOver || isBusy(this.chats, this.agentId) ? undefined : items;
+      return this.#isOver ? undefined : items;
     } catch (error) {
       this.set({ error: (error as Error).message || failure });
       return undefined;

@@ -82,6 +82,13 @@ describe('a turn', () => {
     await settle();
     expect(chat().status).toBe('stopped');
     expect(texts()).toEqual(['Hello', '']);
+
+    void chats.send(navigator, 'Again');
+    await settle();
+    chats.stop(id);
+    host.say({ type: 'failed', code: 'EXECUTION_FAILED', message: 'No luck.' });
+    await settle();
+    expect(chat().error).toContain('Could not confirm that the execution stopped.');
   });
 
   test('events that overtake the answer to the start are not lost, and those of others do not count', async () => {
@@ -215,11 +222,11 @@ describe('a turn', () => {
     await settle();
     expect(isOver).toBe(true);
     expect(chats.get(ask.id).handoffs[0]?.result).toMatchObject({ status: 'cancelled', text: 'Looking' });
-    chats.stopHandoff('e1');
-    expect(chats.get(id).status).toBe('stopped');
 
     void chats.send(navigator, 'Busy now');
     await settle();
+    chats.stopHandoff('e1');
+    expect(chats.get(id).status).toBe('running');
     await expect(chats.send(navigator, 'Find it', 'conversation', 'e1')).rejects.toThrow(
       'The specialist could not start.',
     );

@@ -3,13 +3,15 @@ import type { ChatStore as WorkspaceChats } from '../../shared/chat-store.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 import type { Store } from '../../shared/store.js';
 import type { ChatTransport } from '../transport/chat-transport.js';
-import type { ChatState } from './chat-state.js';
+import { type ChatState, initialState } from './chat-state.js';
 import { Chats } from './chats.js';
 import { Conversations } from './conversations.js';
-import { Handoffs } from './handoffs.js';
+import { draftOf, type KeptDraft } from './drafts.js';
+import { type ContinueHandoff, Handoffs } from './handoffs.js';
+import { LeftDrafts } from './left-drafts.js';
 import { PromptUses } from './prompt-uses.js';
 import { Steering } from './steering.js';
-import { type ContinueHandoff, type SendOptions, Turns } from './turns.js';
+import { type SendOptions, Turns } from './turns.js';
 
 /**
  * The chats of one workspace. Views read the state of a chat and call these members; everything that can go wrong
@@ -20,6 +22,7 @@ import { type ContinueHandoff, type SendOptions, Turns } from './turns.js';
 export class ChatStore implements WorkspaceChats {
   readonly #chats = new Chats();
   readonly #handoffs = new Handoffs(this.#chats);
+  readonly #leftDrafts = new LeftDrafts();
   readonly #prompts: PromptUses;
   readonly #steering: Steering;
   readonly #conversations: Conversations;
@@ -31,7 +34,7 @@ export class ChatStore implements WorkspaceChats {
   ) {
     this.#prompts = new PromptUses(this.#chats, transport);
     this.#steering = new Steering(this.#chats, transport);
-    this.#conversations = new Conversations(this.#chats, transport, (target, executionId) => {
+    this.#conversations = new Conversations(this.#chats, transport, this.#leftDrafts, (target, executionId) => {
       void this.#turns.follow(target, executionId);
     });
     this.#turns = new Turns(this.#chats, transport, this.#conversations, this.#handoffs, this.#steering, this.#prompts);
@@ -68,8 +71,20 @@ export class ChatStore implements WorkspaceChats {
     this.#chats.set(agentId, { draft: isFree ? text : `${draft}\n\n${text}`, draftVersion: draftVersion + 1 });
   }
 
-  /** Calls the listener with every draft that changes, whoever changes it. */
-  watchDrafts(listener: (agentId: string, draft: string) => void): void {
+  /** All that is being written, also in conversations that the user has left. */
+  keptDrafts(): KeptDraft[] {
+    const current = this.#chats.ids().map((id): KeptDraft => [id, this.get(id).draft]);
+    return [...current, ...this.#leftDrafts.texts()].filter(([, text]) => text.trim());
+  }
+
+  /** Puts back what was being written when the last window closed. */
+  returnDraft([agentId, draft, sessionId]: KeptDraft): void {
+    if (sessionId === undefined) this.prefillSuggestion(agentId, draft);
+    else this.#leftDrafts.leave(agentId, sessionId, draftOf({ ...initialState, draft }));
+  }
+
+  /** Calls the listener after every change of a draft, whoever changes it. */
+  watchDrafts(listener: () => void): void {
     this.#chats.onDraft = listener;
   }
 
@@ -142,11 +157,11 @@ export class ChatStore implements WorkspaceChats {
 
   /** Lets a specialist go on with what the assistant has passed on. */
   get onHandoff(): ContinueHandoff | undefined {
-    return this.#turns.onHandoff;
+    return this.#handoffs.onHandoff;
   }
 
   set onHandoff(goOn: ContinueHandoff | undefined) {
-    this.#turns.onHandoff = goOn;
+    this.#handoffs.onHandoff = goOn;
   }
 
   // Conversations

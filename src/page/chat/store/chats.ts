@@ -13,8 +13,8 @@ export class Chats {
   readonly #stores = new Map<string, Store<ChatState>>();
   /** At most one for each agent. */
   readonly #work = new Map<string, Work>();
-  /** Hears of every change of a draft. */
-  onDraft: ((agentId: string, draft: string) => void) | undefined;
+  /** Called whenever a draft has changed. */
+  onDraft: (() => void) | undefined;
 
   store(agentId: string): Store<ChatState> {
     const store = this.#stores.get(agentId) ?? new Store(initialState);
@@ -30,7 +30,7 @@ export class Chats {
     const store = this.store(agentId);
     const { draft } = store.state;
     store.set(patch);
-    if (store.state.draft !== draft) this.onDraft?.(agentId, store.state.draft);
+    if (store.state.draft !== draft) this.onDraft?.();
   }
 
   ids(): string[] {

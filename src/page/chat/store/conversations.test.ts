@@ -59,6 +59,18 @@ describe('loading', () => {
     expect(host.count('sessions.read')).toBe(2); // the only page, and the last look
   });
 
+  test('what the host has not saved stays, and is said to be incomplete', async () => {
+    const { host, chats, chat, texts, settle } = openChats();
+    void chats.send(navigator, 'Hello');
+    await settle();
+    host.say({ type: 'text', messageId: 'm1', delta: 'Hi.' });
+    host.session(id).id = null;
+    host.end('completed');
+    await settle();
+    expect(texts()).toEqual(['Hello', 'Hi.']);
+    expect(chat()).toMatchObject({ historyStatus: 'loaded', historyIncomplete: true });
+  });
+
   test('one that a turn has overtaken changes nothing, and is to be repeated even when that turn is refused', async () => {
     const { host, chats, chat, texts, settle } = openChats();
     host.save(id, 's1', [question('Old')]);
@@ -90,9 +102,11 @@ describe('another conversation', () => {
     const choice = chats.selectConversation(navigator, 's2');
     await settle();
     await choice;
+    const cost = host.count('sessions.read');
     gate.release();
     await settle();
     expect(await load).toBe(false);
+    expect(host.count('sessions.read')).toBe(cost);
     expect(texts()).toEqual(['Chosen']);
     expect(chat()).toMatchObject({ sessionId: 's2', historyStatus: 'loaded', contextVersion: 1 });
     expect(chat().draft).toBe('Typed before anything was shown');

@@ -3,9 +3,9 @@ import { ChatFailure, failureText } from '../transport/chat-failure.js';
 import type { ChatTransport, ConversationHistory } from '../transport/chat-transport.js';
 import { type ChatState, initialState } from './chat-state.js';
 import type { Chats } from './chats.js';
+import { draftOf } from './drafts.js';
+import type { LeftDrafts } from './left-drafts.js';
 import { mergeMessages } from './merge-messages.js';
-
-type Draft = Pick<ChatState, 'draft' | 'draftImages' | 'draftFiles' | 'connectionIds'>;
 
 interface Load {
   readonly done: Promise<boolean>;
@@ -22,12 +22,11 @@ export class Conversations {
   readonly #loads = new Map<string, Load>();
   /** What was announced of a busy agent. */
   readonly #announced = new Map<string, string | null>();
-  /** What was being written in conversations that the user has left. */
-  readonly #drafts = new Map<string, Draft>();
 
   constructor(
     private readonly chats: Chats,
     private readonly transport: ChatTransport,
+    private readonly drafts: LeftDrafts,
     /** Called when a loaded conversation is still being written. */
     private readonly onRunning: (target: ChatTarget, executionId: string) => void,
   ) {}
@@ -53,15 +52,15 @@ export class Conversations {
     if (this.chats.workOf(id)) throw new ChatFailure('Wait for the current reply to finish.');
     const left = this.chats.get(id).sessionId;
     const keepDraft = () => {
-      if (left) this.#drafts.set(`${id}:${left}`, draftOf(this.chats.get(id)));
+      if (left) this.drafts.leave(id, left, draftOf(this.chats.get(id)));
     };
-    keepDraft();
+    keepDraft(); // whatever the host answers
     this.chats.begin(id); // the host announces the other conversation before it answers
     try {
       await this.transport.selectConversation(target, sessionId);
       keepDraft(); // the user has gone on typing
       // A draft that belongs to no conversation yet comes along.
-      const draft = this.#drafts.get(`${id}:${sessionId}`) ?? (left ? undefined : draftOf(this.chats.get(id)));
+      const draft = this.drafts.take(id, sessionId) ?? (left ? undefined : draftOf(this.chats.get(id)));
       this.#replace(id, { ...draft, sessionId });
     } finally {
       this.settle(id);
@@ -176,13 +175,6 @@ export class Conversations {
     if (isLoading && !this.#loads.has(id)) this.chats.set(id, { historyStatus: 'unknown' });
   }
 }
-
-const draftOf = ({ draft, draftImages, draftFiles, connectionIds }: ChatState): Draft => ({
-  draft,
-  draftImages,
-  draftFiles,
-  connectionIds,
-});
 
 const texts = {
   notLoaded: 'Could not load saved conversation.',

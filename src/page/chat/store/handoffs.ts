@@ -1,18 +1,31 @@
 import type { HandoffSchema } from '../../../contracts/execution-outcome.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 import type { ChatEvent } from '../transport/chat-event.js';
+import { ChatFailure } from '../transport/chat-failure.js';
 import type { ChatMessage } from './chat-message.js';
 import type { Chats } from './chats.js';
 import type { HandoffRecord, HandoffResult } from './handoff-record.js';
 
+/** Resolves when the specialist is done, and rejects with what the user is told when it cannot begin. */
+export type ContinueHandoff = (executionId: string, handoff: HandoffSchema) => Promise<void>;
+
 /** Requests that the assistant has passed on to specialists. Every chat that holds one shows the same. */
 export class Handoffs {
+  onHandoff: ContinueHandoff | undefined;
+
   constructor(private readonly chats: Chats) {}
 
-  add(source: ChatTarget, id: string, { target }: HandoffSchema, summary: string): void {
-    const destination = { ...target, description: '' };
-    const record: HandoffRecord = { id, source, destination, summary, status: 'preparing' };
+  /** Has a specialist go on with what the user had asked for in the execution. */
+  async passOn(source: ChatTarget, executionId: string, handoff: HandoffSchema, summary: string): Promise<void> {
+    const destination = { ...handoff.target, description: '' };
+    const record: HandoffRecord = { id: executionId, source, destination, summary, status: 'preparing' };
     this.chats.set(source.id, { handoffs: [...this.chats.get(source.id).handoffs, record] });
+    try {
+      if (!this.onHandoff) throw new ChatFailure(texts.nobodyGoesOn);
+      await this.onHandoff(executionId, handoff);
+    } catch (error) {
+      this.update(executionId, { status: 'failed', error: (error as Error).message || texts.notOpened });
+    }
   }
 
   /** The specialist begins, with the accounts that the assistant had. */
@@ -72,3 +85,8 @@ export function resultChange(event: ChatEvent, reply: ChatMessage): Partial<Hand
       return {};
   }
 }
+
+const texts = {
+  nobodyGoesOn: 'Open the specialist to continue. Your request remains in this conversation.',
+  notOpened: 'Could not open the specialist. Your request remains here.',
+} as const;

@@ -6,12 +6,14 @@ import type { ChatTransport } from '../transport/chat-transport.js';
 import { type ChatState, initialState } from './chat-state.js';
 import type { Chats, Work } from './chats.js';
 import type { Conversations } from './conversations.js';
+import { attachmentsOf, giveBack } from './drafts.js';
+import { endedMessages, foldEvent } from './fold-event.js';
 import { type Handoffs, resultChange } from './handoffs.js';
 import type { PromptUses } from './prompt-uses.js';
 import { requestOf } from './request.js';
 import type { Steering } from './steering.js';
 import { noThinking } from './thinking.js';
-import { type Ending, emptyReply, endedMessages, foldEvent, type Turn } from './turn.js';
+import { type Ending, emptyReply, type Turn } from './turn.js';
 
 export interface SendOptions {
   /** False leaves the attached images and files in the draft. */
@@ -24,13 +26,8 @@ export interface SendOptions {
   readonly onStarted?: () => void;
 }
 
-/** Resolves when the specialist is done, and rejects with what the user is told when it cannot begin. */
-export type ContinueHandoff = (executionId: string, handoff: HandoffSchema) => Promise<void>;
-
 /** Runs the turns of all agents, at most one of each at a time. */
 export class Turns {
-  onHandoff: ContinueHandoff | undefined;
-
   constructor(
     private readonly chats: Chats,
     private readonly transport: ChatTransport,
@@ -59,7 +56,7 @@ export class Turns {
     const isEmpty = !text.trim() && !taken?.draftImages.length && !taken?.draftFiles.length;
     if (!canBegin || isEmpty || this.chats.workOf(id)) {
       if (handoffFrom !== undefined) throw new ChatFailure(texts.handoffRefused);
-      if (isComposed) await this.#giveBack(id, text);
+      if (isComposed) await giveBack(this.chats, id, text);
       return;
     }
     if (handoffFrom !== undefined) this.handoffs.attach(target, handoffFrom);
@@ -75,7 +72,7 @@ export class Turns {
       startedAt: now,
       lastActivityAt: now,
       activity: [{ label: 'Request sent', at: now }],
-      ...(taken && noAttachments),
+      ...(taken && attachmentsOf(initialState)),
       // What has been typed since belongs to the next message.
       ...(handoffFrom === undefined && !preserveDraft && draft.trim() === text.trim() && { draft: '' }),
     });
@@ -96,7 +93,7 @@ export class Turns {
     if (wasAccepted || !isComposed) return;
     const shown = this.chats.get(id).messages;
     this.chats.set(id, { messages: shown.filter((message) => message.id !== request.id) }); // nobody has heard it
-    await this.#giveBack(id, text, taken);
+    await giveBack(this.chats, id, text, taken);
   }
 
   /** Goes on with a turn that began elsewhere, or before the window was closed. */
@@ -158,7 +155,7 @@ export class Turns {
     // The agent is idle by now, and may get its next message while the saved conversation is read.
     await this.conversations.restore(target, true);
     if (await this.steering.settle(id, executionId)) await this.conversations.restore(target, true);
-    if (handoff && !signal.aborted) await this.#passOn(target, executionId, handoff, request.text);
+    if (handoff && !signal.aborted) await this.handoffs.passOn(target, executionId, handoff, request.text);
     return true;
   }
 
@@ -188,33 +185,7 @@ export class Turns {
     }
     this.conversations.settle(id);
   }
-
-  async #passOn(source: ChatTarget, executionId: string, handoff: HandoffSchema, summary: string): Promise<void> {
-    this.handoffs.add(source, executionId, handoff, summary);
-    try {
-      if (!this.onHandoff) throw new ChatFailure(texts.nobodyGoesOn);
-      await this.onHandoff(executionId, handoff);
-    } catch (error) {
-      this.handoffs.update(executionId, { status: 'failed', error: (error as Error).message || texts.notOpened });
-    }
-  }
-
-  /** Nothing that was typed is lost: what could not be sent comes back, before what has been typed since. */
-  async #giveBack(id: string, text: string, taken?: Attachments): Promise<void> {
-    await new Promise((resolve) => setTimeout(resolve)); // a composer may empty itself only after it has called
-    const { draft, draftVersion, ...rest } = this.chats.get(id);
-    const returned = [text, draft].filter((part) => part.trim()).join('\n\n');
-    this.chats.set(id, {
-      ...(draft.trim() !== text.trim() && { draft: returned, draftVersion: draftVersion + 1 }),
-      ...(taken && !rest.draftImages.length && { draftImages: taken.draftImages }),
-      ...(taken && !rest.draftFiles.length && { draftFiles: taken.draftFiles }),
-    });
-  }
 }
-
-type Attachments = Pick<ChatState, 'draftImages' | 'draftFiles'>;
-const attachmentsOf = ({ draftImages, draftFiles }: ChatState): Attachments => ({ draftImages, draftFiles });
-const noAttachments = attachmentsOf(initialState);
 
 const begun = {
   ...noThinking,
@@ -236,6 +207,4 @@ const texts = {
     'Could not confirm that the execution stopped. It may still be running; check its status before starting again.',
   incomplete:
     'The response could not be completed. Any text above may be incomplete. Try again when the connection is available.',
-  nobodyGoesOn: 'Open the specialist to continue. Your request remains in this conversation.',
-  notOpened: 'Could not open the specialist. Your request remains here.',
 } as const;

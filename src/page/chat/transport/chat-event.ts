@@ -7,7 +7,7 @@ export type ChatEvent =
   /** Always the first one. */
   | { type: 'accepted'; outcome: ExecutionOutcomeSchema }
   /** All that the agent had written before the page joined its execution. */
-  | { type: 'written'; text: string }
+  | { type: 'written'; executionId: string; text: string }
   /** The whole answer, which takes the place of what was streamed of it. */
   | { type: 'replace-text'; text: string }
   /** Another agent suits the request better. */

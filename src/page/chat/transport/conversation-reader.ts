@@ -68,12 +68,12 @@ async function readOnce(
     const messages = await transcript.messages(start, end);
     return { sessionId, revision, connectionIds, messages, hasEarlier, incomplete, transcript };
   };
-  let latest: ConversationHistory | undefined;
-  for (let pieces = FIRST_PIECES; onEnd && !latest && pieces < Math.min(end, MAX_PIECES); pieces *= 4) {
-    const part = await conversationFrom(end - pieces);
-    if (part.messages.length) latest = part; // else they are all of one long answer
+  for (let pieces = FIRST_PIECES; onEnd && pieces < Math.min(end, MAX_PIECES); pieces *= 4) {
+    const latest = await conversationFrom(end - pieces);
+    if (!latest.messages.length) continue; // they are all of one long answer
+    onEnd(latest);
+    break;
   }
-  if (latest) onEnd?.(latest);
   const conversation = await conversationFrom(Math.max(0, end - MAX_PIECES - 1));
 
   const last = await read(0, revision);

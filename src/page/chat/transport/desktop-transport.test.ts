@@ -122,11 +122,18 @@ describe('a conversation', () => {
       sessionId: 's1',
       revision: 'r1',
       messages: pieces.slice(offset, offset + 1),
-      nextOffset: offset < 2 ? offset + 1 : null,
+      nextOffset: offset + 1 < pieces.length ? offset + 1 : null,
       incomplete: false,
     });
     const { messages } = await transport.loadConversation(ask);
     expect(messages).toMatchObject([{ text: 'One two', thinking: 'Hm' }, { text: 'three' }]);
+
+    pieces.push(...Array.from({ length: 40 }, () => ({ ...piece, id: 'long', text: '.' })));
+    pieces.unshift(...Array.from({ length: 100 }, (_, index) => ({ ...piece, id: `m${index}`, text: '' })));
+    const ends: string[] = [];
+    const other = createDesktopTransport(host.api, () => ({ ready: true }));
+    await other.loadConversation(ask, undefined, (end) => ends.push(end.messages.at(-1)?.text ?? ''));
+    expect(ends).toEqual(['.'.repeat(40)]);
   });
 
   test('one that an agent is writing into is read to its end, and what stays as it is only once', async () => {

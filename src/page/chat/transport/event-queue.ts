@@ -29,7 +29,7 @@ export class EventQueue {
 
   only(executionId: string): void {
     this.#executionId = executionId;
-    this.#events = this.#events.filter((event) => event.type === 'written' || event.executionId === executionId);
+    this.#events = this.#events.filter((event) => event.executionId === executionId);
   }
 
   /** Puts an event behind those that have come so far, and takes out the words that it repeats. */

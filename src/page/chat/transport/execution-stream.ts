@@ -28,7 +28,7 @@ export async function* followExecution(
     else signal.addEventListener('abort', cancel);
     yield { type: 'accepted', outcome };
     if (underWay) {
-      const written = { type: 'written' as const, text: '' };
+      const written = { type: 'written' as const, executionId, text: '' };
       written.text = (await retainedText(api, executionId, () => events.replaceWords(written))) ?? '';
     }
 

@@ -3,8 +3,9 @@ import type { OutputWriteResultSchema } from '../../../contracts/output-result.j
 import type { ChatEvent } from '../transport/chat-event.js';
 import type { ChatMessage } from './chat-message.js';
 import { type ChatState, initialState } from './chat-state.js';
+import { endedMessages, foldEvent } from './fold-event.js';
 import { MAX_THINKING_CHARS } from './thinking.js';
-import { endedMessages, foldEvent, type Live } from './turn.js';
+import type { Live } from './turn.js';
 
 const executionId = 'e1';
 const request: ChatMessage = { id: 'page', role: 'user', text: 'Do it', images: [] };

@@ -1,0 +1,31 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { navigator } from '../chat-host.js';
+import { openChats } from '../store/fixture.js';
+import { Staging } from './staging.js';
+
+const { id } = navigator;
+
+test('a batch counts only for the list that it was chosen for, and one is read at a time', async () => {
+  const finish: (() => void)[] = [];
+  class SlowReader {
+    result = `data:;base64,${btoa('text')}`;
+    onload = () => {};
+    readAsDataURL = () => void finish.push(() => this.onload());
+  }
+  vi.stubGlobal('FileReader', SlowReader);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { chats, chat } = openChats();
+  const staging = new Staging(chats, id);
+  const file = (name: string) => new File(['text'], name);
+  const add = async (name: string, meanwhile: () => unknown) => {
+    const added = staging.addFiles([file(name)]);
+    await meanwhile();
+    finish.pop()?.();
+    await added;
+    return chat().draftFiles.map((staged) => staged.name);
+  };
+
+  expect(await add('a.txt', () => staging.addFiles([file('b.txt')]))).toEqual(['a.txt']);
+  expect(await add('c.txt', () => chats.setFiles(id, []))).toEqual([]);
+  expect(await add('d.txt', () => void chats.send(navigator, 'Saved task', 'activation'))).toEqual([]);
+});

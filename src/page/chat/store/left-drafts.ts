@@ -1,0 +1,28 @@
+import type { Draft, KeptDraft } from './drafts.js';
+
+interface LeftDraft {
+  readonly agentId: string;
+  readonly sessionId: string;
+  readonly draft: Draft;
+}
+
+/** What was being written in conversations that the user has left. */
+export class LeftDrafts {
+  readonly #drafts = new Map<string, LeftDraft>();
+
+  leave(agentId: string, sessionId: string, draft: Draft): void {
+    this.#drafts.set(`${agentId}:${sessionId}`, { agentId, sessionId, draft });
+  }
+
+  /** For the conversation to which the user comes back. */
+  take(agentId: string, sessionId: string): Draft | undefined {
+    const key = `${agentId}:${sessionId}`;
+    const left = this.#drafts.get(key);
+    this.#drafts.delete(key);
+    return left?.draft;
+  }
+
+  texts(): KeptDraft[] {
+    return [...this.#drafts.values()].map(({ agentId, sessionId, draft }) => [agentId, draft.draft, sessionId]);
+  }
+}
