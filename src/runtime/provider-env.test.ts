@@ -32,7 +32,8 @@ async function start(launch: Record<string, string> = {}) {
   await savedKeys.load();
   const keys = new ProviderEnv(path('.env'), environment, savedKeys);
   await keys.load();
-  const subscription = { presence: async () => ({ provider: 'openai-codex' }) as never };
+  const login = { provider: 'openai-codex', name: '', source: 'oauth', reference: 'login', present: true } as const;
+  const subscription = { presence: async () => login };
   const source = async (provider: string) => {
     const found = await providerCredential({ environment, keyFile: keys, savedKeys, subscription }, provider);
     return [found?.source, found?.reference, found?.present];
@@ -54,6 +55,7 @@ test('a saved key is encrypted, replaces that of the plain file and leaves every
   expect(environment).toEqual({ OPENAI_API_KEY: 'sk-older', XAI_API_KEY: 'x-1', GROQ_API_KEY: 'g-1' });
   expect(await source('openai')).toEqual(['dotenv', '.env: OPENAI_API_KEY', true]);
   expect(await source('groq')).toEqual(['environment', 'GROQ_API_KEY', true]);
+  expect(await source('openai-codex')).toEqual(['oauth', 'login', true]);
 
   await Promise.all([keys.save('openai', 'sk-new'), keys.save('google', 'g-new')]);
   expect(await readFile(path('.env'), 'latin1')).toBe(others.join(''));
