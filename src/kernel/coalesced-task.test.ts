@@ -24,3 +24,21 @@ test('requests during a run share one further run, which sees the newest state, 
   await task.request();
   expect(seen).toHaveLength(3);
 });
+
+test('runs keep their distance, and whoever asked for one does not wait for the pause behind it', async () => {
+  let runs = 0;
+  let go = () => {};
+  const task = new CoalescedTask(
+    async () => ++runs,
+    () =>
+      new Promise<void>((resolve) => {
+        go = resolve;
+      }),
+  );
+  expect(await task.request()).toBe(1);
+  const next = task.request();
+  await new Promise(setImmediate);
+  expect(runs).toBe(1);
+  go();
+  expect(await next).toBe(2);
+});

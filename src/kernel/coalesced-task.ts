@@ -1,28 +1,37 @@
 /** Repeats one task on request. However many requests come while it runs, a single further run answers them all. */
 export class CoalescedTask<Result = void> {
-  #running: Promise<Result> | undefined;
+  #busy: Promise<void> | undefined;
   #next: Promise<Result> | undefined;
 
-  constructor(private readonly task: () => Promise<Result>) {}
+  constructor(
+    private readonly task: () => Promise<Result>,
+    /** Waited for after each run, before the next one begins. */
+    private readonly pause?: () => Promise<void>,
+  ) {}
 
   /** Settles with the first run that begins after this request. */
   request(): Promise<Result> {
     if (this.#next !== undefined) return this.#next;
-    if (this.#running === undefined) return this.#run();
-    this.#next = this.#running
-      .catch(() => {}) // told to those who asked for that run
-      .then(() => {
-        this.#next = undefined;
-        return this.#run();
-      });
+    if (this.#busy === undefined) return this.#run();
+    this.#next = this.#busy.then(() => {
+      this.#next = undefined;
+      return this.#run();
+    });
     return this.#next;
   }
 
   #run(): Promise<Result> {
-    const run = this.task().finally(() => {
-      if (this.#running === run) this.#running = undefined;
-    });
-    this.#running = run;
+    const run = this.task();
+    const busy = run
+      .then(
+        () => {},
+        () => {}, // told to those who asked for that run
+      )
+      .then(this.pause)
+      .finally(() => {
+        if (this.#busy === busy) this.#busy = undefined;
+      });
+    this.#busy = busy;
     return run;
   }
 }

@@ -50,6 +50,7 @@ export class Endings {
 
   async #complete(execution: Execution, ending: Ending): Promise<void> {
     const { evidence, target } = execution;
+    evidence?.hurry();
     await execution.pending.settled();
     execution.clearTimers();
 

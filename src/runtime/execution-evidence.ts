@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { AgentContext } from '../contracts/agent-context.js';
 import { CoalescedTask } from '../kernel/coalesced-task.js';
 import type { Execution } from './execution.js';
@@ -5,6 +6,9 @@ import type { ExecutionRecords } from './execution-records.js';
 import { type ExecutionState, recordOf } from './execution-view.js';
 
 export type EvidenceStore = Pick<ExecutionRecords, 'prepare' | 'save' | 'sessionRecovery' | 'secretsOf'>;
+
+/** Between two saves the agent's files are free for its tools, and the host for everybody else. */
+const SAVE_PAUSE_MS = 200;
 
 /** Keeps the record of one execution up to date on disk. */
 export class ExecutionEvidence {
@@ -14,6 +18,7 @@ export class ExecutionEvidence {
   /** Some of it could not be saved, so the execution cannot succeed any more. */
   incomplete = false;
   readonly #saves: CoalescedTask;
+  readonly #ending = new AbortController();
 
   constructor(
     private readonly store: EvidenceStore,
@@ -22,7 +27,11 @@ export class ExecutionEvidence {
     /** Called when the execution must not go on, since what it does can no longer be recorded. */
     private readonly onLoss: () => void,
   ) {
-    this.#saves = new CoalescedTask(() => store.save(context.id, () => recordOf(execution)));
+    const { signal } = this.#ending;
+    this.#saves = new CoalescedTask(
+      () => store.save(context.id, () => recordOf(execution)),
+      () => wait(SAVE_PAUSE_MS, undefined, { signal, ref: false }).catch(() => {}), // the run ends: no time to lose
+    );
   }
 
   async prepare(): Promise<void> {
@@ -46,6 +55,11 @@ export class ExecutionEvidence {
       this.incomplete = true;
       this.onLoss();
     });
+  }
+
+  /** The run ends and waits for what is still to be saved. */
+  hurry(): void {
+    this.#ending.abort();
   }
 
   /** Saves what came in, even after the end. */
