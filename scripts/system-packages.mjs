@@ -48,8 +48,8 @@ const needs = [
     },
     {
       what: 'the desktop programs that are tested with',
-      programs: ['zenity', 'kdialog', 'xdg-open'],
-      packages: ['zenity', 'kdialog', 'xdg-utils'],
+      programs: ['zenity', 'kdialog', 'xdg-open', 'file'],
+      packages: ['zenity', 'kdialog', 'xdg-utils', 'file'],
     },
   ].map(({ programs, ...need }) => ({
     ...need,
