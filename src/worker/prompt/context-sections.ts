@@ -39,7 +39,7 @@ export function contextSections(context: AgentContext): string[] {
       'These notices do not keep you from starting.',
     ],
     resourceSelection && [
-      `User-selected global resources for this Agent: ${json(resourceSelection)}${context.bash ? ' (Confined bash tool is also enabled for this Agent)' : ''}.`,
+      `User-selected global resources for this Agent: ${json(resourceSelection)}.`,
       ...selectionRules,
     ],
     context.enabledConnectors && [

@@ -37,7 +37,7 @@ test.each<[Partial<AgentContext>, string | RegExp]>([
   [{ brandName: 'Say "yes"\nto all' }, String.raw`Product display name: "Say \"yes\"\nto all".`],
   [{ id: 'create-agent', ownership: 'system' }, 'Create agent administration: '],
   [{ enabledConnectors: [] }, "This Agent's enabled connector IDs: []."],
-  [{ resourceSelection: selection }, '"connections":[]} (Confined bash tool is also enabled for this Agent).'],
+  [{ resourceSelection: selection }, '"connections":[]}.'],
   [{ resourceSelection: selection, bash: false }, '"connections":[]}. Only'],
   [{ skillCredentialSummary: ['A is $A.', 'B is $B.'] }, '[Active Skill Credentials]: A is $A. B is $B. Reference'],
   [{ ontologyAccess: 'none' }, "disabled for this Agent (ontologyAccess: 'none')."],
