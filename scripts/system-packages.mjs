@@ -1,6 +1,6 @@
 // What the system itself must provide, how to tell that it is there, and how Debian and Ubuntu install it.
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync } from 'node:fs';
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const onPath = (names) =>
@@ -15,14 +15,7 @@ const onPath = (names) =>
     }),
   );
 
-const browsers = [
-  'google-chrome',
-  'google-chrome-stable',
-  'microsoft-edge',
-  'chromium',
-  'chromium-browser',
-  'brave-browser',
-];
+const browsers = JSON.parse(readFileSync(new URL('../src/platform/linux-browsers.json', import.meta.url), 'utf8'));
 
 const needs = [
   {

@@ -1,23 +1,9 @@
 import { z } from 'zod';
-import type { OperationId } from './catalogue.js';
+import { operationIds } from './catalogue.js';
 import { UuidSchema } from './identifiers.js';
 import { text } from './text.js';
 
-export const libraryOperations = [
-  'global.resources.catalog',
-  'skills.library.list',
-  'skills.library.import',
-  'skills.library.read',
-  'skills.library.configure',
-  'skills.library.edit.open',
-  'skills.library.edit.save',
-  'skills.library.remove',
-  'skills.library.test',
-  'skills.credentials.list',
-  'skills.credentials.save',
-  'skills.credentials.remove',
-  'skills.credentials.login',
-] as const satisfies readonly OperationId[];
+export const libraryOperations = operationIds.filter((id) => id.startsWith('skills.'));
 
 /** A skill with this credential uses the user's own sign-in. It is built in; no stored credential has this id. */
 export const USER_LOGIN_CREDENTIAL_ID = '00000000-0000-4000-8000-000000000001';

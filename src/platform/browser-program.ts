@@ -2,20 +2,14 @@ import { constants } from 'node:fs';
 import { access } from 'node:fs/promises';
 import { join } from 'node:path';
 import { CodedError } from '../kernel/errors.js';
+import linuxBrowsers from './linux-browsers.json' with { type: 'json' };
 
 const programFiles = [process.env.PROGRAMFILES, process.env['PROGRAMFILES(X86)'], process.env.LOCALAPPDATA];
 const onWindows = (...path: string[]) => programFiles.flatMap((folder) => (folder ? [join(folder, ...path)] : []));
 
 /** Where Chrome, Edge, Chromium and Brave are usually installed, in the order in which they are taken. */
 const usualPlaces: Partial<Record<NodeJS.Platform, readonly string[]>> = {
-  linux: [
-    'google-chrome',
-    'google-chrome-stable',
-    'microsoft-edge',
-    'chromium',
-    'chromium-browser',
-    'brave-browser',
-  ].map((name) => `/usr/bin/${name}`),
+  linux: linuxBrowsers.map((name) => `/usr/bin/${name}`),
   darwin: ['Google Chrome', 'Microsoft Edge', 'Chromium', 'Brave Browser'].map(
     (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
   ),

@@ -1,6 +1,6 @@
-import { ChevronRight } from 'lucide-react';
 import { Collapsible as Radix } from 'radix-ui';
 import type { ReactNode } from 'react';
+import { DisclosureMark } from '../../shared/kit/disclosure.js';
 import { useConversation } from '../conversation.js';
 
 /**
@@ -12,11 +12,7 @@ export function SideDisclosure({ title, children }: { title: string; children: R
   return (
     <Radix.Root className="contents" onOpenChange={view.onToggle}>
       <Radix.Trigger className="group flex h-6 items-center gap-0.5 rounded-md pr-2 pl-1 text-ink-3 hover:bg-fill hover:text-ink-2">
-        <ChevronRight
-          aria-hidden
-          className="size-3.5 transition-transform duration-80 group-data-[state=open]:rotate-90"
-          strokeWidth={1.75}
-        />
+        <DisclosureMark className="size-3.5" />
         {title}
       </Radix.Trigger>
       <Radix.Content data-thoughts className="order-1 mb-2 basis-full border-l-2 border-line pl-3 text-ink-2">
