@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
-const services = ['agents', 'runtime', 'outputs', 'skills', 'connections', 'ontology', 'improvement', 'network'];
+const services = ['settings', 'models', 'desktop', 'connections', 'ontology', 'agents', 'executions', 'outputs', 'skills', 'schedules', 'improvement', 'network'];
 const service = { folders: ['contracts', 'kernel', 'formats', 'platform'], packages: true, node: true };
 
 /** For each folder of `src`: the folders that it may see beside itself, and whether packages and Node are open to it. */

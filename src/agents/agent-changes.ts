@@ -1,12 +1,12 @@
-import type { AgentRecordSchema } from '../contracts/agent.js';
-import type { AgentUpdateSchema } from '../contracts/agent-changes.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import type { AgentUpdateSchema } from '../contracts/agents/agent-changes.js';
+import { canEditAgentField } from '../contracts/agents/editable-fields.js';
 import {
   type ConnectionBindingsSchema,
   mergeConnectionSources,
   sameBindings,
-} from '../contracts/connection-bindings.js';
-import type { ConnectionConsentSchema } from '../contracts/consent.js';
-import { canEditAgentField } from '../contracts/editable-fields.js';
+} from '../contracts/connections/connection-bindings.js';
+import type { ConnectionConsentSchema } from '../contracts/connections/consent.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { definedFields } from '../kernel/records.js';
 import { requireEditable, requireRevision, revisedAgent } from './registry.js';

@@ -1,11 +1,11 @@
 import type { z } from 'zod';
-import { filterConnectorBindings, selectedConnectorIds } from '../contracts/account-selection.js';
-import type { AgentRecordSchema } from '../contracts/agent.js';
-import { AgentCreateSchema, type AgentUpdateSchema } from '../contracts/agent-changes.js';
-import type { AgentValidationSchema, FieldErrorSchema } from '../contracts/agents.js';
-import type { ConnectionBindingsSchema } from '../contracts/connection-bindings.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import { AgentCreateSchema, type AgentUpdateSchema } from '../contracts/agents/agent-changes.js';
+import type { AgentValidationSchema, FieldErrorSchema } from '../contracts/agents/agents.js';
+import type { ResourceSelectionSchema } from '../contracts/agents/resource-selection.js';
+import { filterConnectorBindings, selectedConnectorIds } from '../contracts/connections/account-selection.js';
+import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
 import { Refusal } from '../contracts/operation.js';
-import type { ResourceSelectionSchema } from '../contracts/resource-selection.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { firstRows } from '../kernel/pages.js';
 import { cutText } from '../kernel/text.js';

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { type AgentIcons, createAgentIcons } from './agent-icons.js';
 import type { AgentStore } from './agent-store.js';
 import { type IconChooser, pickGroupIcon } from './icon-choice.js';
-import { openTestWorkspace } from './test-workspace.js';
+import { openTestWorkspace } from './workspace.fixture.js';
 
 type Answer = Awaited<ReturnType<IconChooser['choose']>>;
 const chooser = (answer: Answer, enabled = true) => ({ enabled, choose: vi.fn(async () => answer) });

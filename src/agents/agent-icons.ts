@@ -1,5 +1,5 @@
-import type { AgentRecordSchema } from '../contracts/agent.js';
-import type { IconRefreshSchema } from '../contracts/agents.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import type { IconRefreshSchema } from '../contracts/agents/agents.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import type { AgentStore } from './agent-store.js';
 import { type IconChooser, pickAgentIcon } from './icon-choice.js';

@@ -1,6 +1,6 @@
-import type { AgentRecordSchema } from '../contracts/agent.js';
-import { type AgentListSchema, type AgentPageSchema, agentSummary } from '../contracts/agent-list.js';
-import type { AgentInspectSchema, AgentTextPageSchema } from '../contracts/agents.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import { type AgentListSchema, type AgentPageSchema, agentSummary } from '../contracts/agents/agent-list.js';
+import type { AgentInspectSchema, AgentTextPageSchema } from '../contracts/agents/agents.js';
 import { listPage, textPage } from '../kernel/pages.js';
 import { requireRevision } from './registry.js';
 

@@ -1,13 +1,13 @@
 import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import type { AgentRecordSchema } from '../contracts/agent.js';
-import { emptyResourceSelection } from '../contracts/resource-selection.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import { emptyResourceSelection } from '../contracts/agents/resource-selection.js';
 import { sha256 } from '../kernel/json.js';
 import { AgentResources } from './agent-resources.js';
 import type { AgentStore } from './agent-store.js';
 import { emptyLibrary } from './global-resources.js';
-import { openTestWorkspace } from './test-workspace.js';
+import { openTestWorkspace } from './workspace.fixture.js';
 
 const skill = (name: string) => `---\nname: ${name}\ndescription: Helps.\n---\n`;
 const skillId = '00000000-0000-4000-8000-000000000001';

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { AgentRecordSchema } from '../contracts/agent.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import type {
   ResourceListPageSchema,
   ResourceListSchema,
@@ -9,7 +9,7 @@ import type {
   ResourceSavedSchema,
   ResourceTextPageSchema,
   ResourceWriteSchema,
-} from '../contracts/resources.js';
+} from '../contracts/agents/resources.js';
 import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { sha256 } from '../kernel/json.js';

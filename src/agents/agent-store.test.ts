@@ -2,10 +2,10 @@ import { createHash, randomUUID } from 'node:crypto';
 import { mkdir, readdir, readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { SYSTEM_AGENT_IDS } from '../contracts/agent.js';
-import { emptyResourceSelection } from '../contracts/resource-selection.js';
+import { SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
+import { emptyResourceSelection } from '../contracts/agents/resource-selection.js';
 import { AgentStore } from './agent-store.js';
-import { openTestWorkspace } from './test-workspace.js';
+import { openTestWorkspace } from './workspace.fixture.js';
 
 let root: string;
 let store: AgentStore;

@@ -1,16 +1,16 @@
 import { resolve } from 'node:path';
 import type { z } from 'zod';
-import type { AgentRecordSchema } from '../contracts/agent.js';
-import { type AgentCreateSchema, AgentDeleteSchema, AgentUpdateSchema } from '../contracts/agent-changes.js';
-import { ConnectionBindingsSchema } from '../contracts/connection-bindings.js';
-import { ConnectionConsentSchema } from '../contracts/consent.js';
-import type { AgentIconId } from '../contracts/icons.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import { type AgentCreateSchema, AgentDeleteSchema, AgentUpdateSchema } from '../contracts/agents/agent-changes.js';
+import type { AgentIconId } from '../contracts/agents/icons.js';
 import {
   AgentArchiveSchema,
   AgentGroupSaveSchema,
   type AgentGroupsSchema,
   AgentOrganizeSchema,
-} from '../contracts/organization.js';
+} from '../contracts/agents/organization.js';
+import { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
+import { ConnectionConsentSchema } from '../contracts/connections/consent.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { SerialQueue } from '../kernel/serial-queue.js';
 import { consentedAgent, tracedAgent, updatedAgent } from './agent-changes.js';

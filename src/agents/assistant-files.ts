@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { AgentRecordSchema } from '../contracts/agent.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { entryAt, managedPath } from '../kernel/managed-path.js';

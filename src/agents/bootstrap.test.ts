@@ -3,12 +3,12 @@ import { mkdir, mkdtemp, readdir, readFile, rm, rmdir, stat, symlink, writeFile 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { SYSTEM_AGENT_IDS } from '../contracts/agent.js';
+import { SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
 import {
   DEFAULT_AGENT_TOOLS,
   emptyResourceSelection,
   HISTORY_RESOURCE_TOOLS,
-} from '../contracts/resource-selection.js';
+} from '../contracts/agents/resource-selection.js';
 import { AgentStore } from './agent-store.js';
 import { builtinResources } from './built-in-texts.js';
 

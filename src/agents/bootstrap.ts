@@ -1,5 +1,5 @@
 import { dirname } from 'node:path';
-import type { AgentRecordSchema } from '../contracts/agent.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { renewAgentFolder } from './agent-folder.js';

@@ -1,5 +1,5 @@
-import type { AgentRecordSchema } from '../contracts/agent.js';
-import { ResourcePathSchema } from '../contracts/resources.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import { ResourcePathSchema } from '../contracts/agents/resources.js';
 import { builtinResources } from './built-in-texts.js';
 
 /**

@@ -2,15 +2,15 @@ import { posix } from 'node:path';
 import { expect, test } from 'vitest';
 import { parse } from 'yaml';
 import type { z } from 'zod';
-import { SYSTEM_AGENT_IDS } from '../contracts/agent.js';
-import { AgentCreateSchema } from '../contracts/agent-changes.js';
+import { SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
+import { AgentCreateSchema } from '../contracts/agents/agent-changes.js';
+import { ResourceWriteSchema, UploadBeginSchema } from '../contracts/agents/resources.js';
 import { groupsOf, type OperationId, operationIds } from '../contracts/catalogue.js';
-import { EvaluationPlanSchema } from '../contracts/evaluation.js';
 import { families } from '../contracts/families.js';
+import { EvaluationPlanSchema } from '../contracts/improvement/evaluation.js';
 import { MAX_JSON_BYTES } from '../contracts/limits.js';
-import { OntologySchemaInputSchema, OntologyTraverseInputSchema } from '../contracts/ontology.js';
+import { OntologySchemaInputSchema, OntologyTraverseInputSchema } from '../contracts/ontology/ontology.js';
 import type { Operation } from '../contracts/operation.js';
-import { ResourceWriteSchema, UploadBeginSchema } from '../contracts/resources.js';
 import { builtinResources, guides } from './built-in-texts.js';
 
 const resources = SYSTEM_AGENT_IDS.flatMap((agentId) =>

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { guideTopics } from '../contracts/guides.js';
+import { guideTopics } from '../contracts/agents/guides.js';
 import { programFile } from '../kernel/program-file.js';
 
 const folder = programFile('built-in/', import.meta.url);

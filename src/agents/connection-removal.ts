@@ -1,4 +1,4 @@
-import type { AgentRecordSchema } from '../contracts/agent.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import { type Registry, requireRevision, revisedAgent, selectAgent, withAgents } from './registry.js';
 
 /** An agent as the user saw it when agreeing to the removal of an account. */

@@ -1,5 +1,5 @@
-import type { AgentRecordSchema } from '../contracts/agent.js';
-import type { ConnectionBindingsSchema } from '../contracts/connection-bindings.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
 
 /** An account of the user at an outside service. */
 export interface Account {

@@ -1,6 +1,6 @@
 import type { z } from 'zod';
-import { AgentCreateSchema } from '../contracts/agent-changes.js';
-import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connection-bindings.js';
+import { AgentCreateSchema } from '../contracts/agents/agent-changes.js';
+import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { sha256 } from '../kernel/json.js';
 import type { NewAgent } from './publication.js';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { AgentRecordSchema } from '../contracts/agent.js';
-import { mergeConnectionSources } from '../contracts/connection-bindings.js';
+import { AgentRecordSchema } from '../contracts/agents/agent.js';
+import { mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { userAgentFolder } from './agent-folder.js';
 import type { CreationRequest } from './creation-request.js';

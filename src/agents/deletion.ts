@@ -1,4 +1,4 @@
-import type { AgentDeleteSchema } from '../contracts/agent-changes.js';
+import type { AgentDeleteSchema } from '../contracts/agents/agent-changes.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { agentFolderStands, removeAgentFolder } from './agent-folder.js';
 import { type Registry, requireEditable } from './registry.js';

@@ -1,4 +1,4 @@
-import type { ResourceSelectionSchema } from '../contracts/resource-selection.js';
+import type { ResourceSelectionSchema } from '../contracts/agents/resource-selection.js';
 
 type Selection = Pick<ResourceSelectionSchema, 'skills'>;
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { AgentStore } from './agent-store.js';
-import { openTestWorkspace } from './test-workspace.js';
+import { openTestWorkspace } from './workspace.fixture.js';
 
 let store: AgentStore;
 beforeEach(async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { AgentGroupSaveSchema, AgentGroupsSchema, AgentOrganizeSchema } from '../contracts/organization.js';
+import type { AgentGroupSaveSchema, AgentGroupsSchema, AgentOrganizeSchema } from '../contracts/agents/organization.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { type Registry, requireRevision, requireSaved, revisedAgent, selectAgent, withAgents } from './registry.js';
 

@@ -1,5 +1,5 @@
-import type { AgentRecordSchema } from '../contracts/agent.js';
-import { type AgentIconId, agentIconCatalog, isAgentIconId, type NoIconReason } from '../contracts/icons.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import { type AgentIconId, agentIconCatalog, isAgentIconId, type NoIconReason } from '../contracts/agents/icons.js';
 
 /** The hosted service that chooses between a few answers. */
 export interface IconChooser {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { SYSTEM_AGENT_IDS } from '../contracts/agent.js';
+import { SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
 import { AgentStore } from './agent-store.js';
 
 let folder: string;

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, rm, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { AgentRecordSchema } from '../contracts/agent.js';
+import { AgentRecordSchema } from '../contracts/agents/agent.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { removeTree } from '../kernel/remove-tree.js';
 import { textFile } from '../kernel/text-file.js';

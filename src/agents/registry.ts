@@ -1,8 +1,8 @@
 import { basename, join } from 'node:path';
 import { z } from 'zod';
-import { AgentIdSchema, AgentRecordSchema, SYSTEM_AGENT_IDS } from '../contracts/agent.js';
+import { AgentIdSchema, AgentRecordSchema, SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
+import { AgentGroupsSchema } from '../contracts/agents/organization.js';
 import { UuidSchema } from '../contracts/identifiers.js';
-import { AgentGroupsSchema } from '../contracts/organization.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { textMap } from '../kernel/records.js';
 import { systemAgentFolder } from './agent-folder.js';

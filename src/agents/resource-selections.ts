@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import type { AgentRecordSchema } from '../contracts/agent.js';
-import type { ConnectionBindingsSchema } from '../contracts/connection-bindings.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
 import { atomicFile } from '../kernel/atomic-file.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { mapsAsObjects } from '../kernel/records.js';

@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { SYSTEM_AGENT_IDS } from '../contracts/agent.js';
+import { SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
 import { isMissing } from '../kernel/errors.js';
 import type { RegistryAccess } from './registry-file.js';
 

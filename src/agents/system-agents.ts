@@ -1,9 +1,9 @@
-import { AgentRecordSchema, type SYSTEM_AGENT_IDS } from '../contracts/agent.js';
+import { AgentRecordSchema, type SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
 import {
   emptyResourceSelection,
   HISTORY_RESOURCE_TOOLS,
   type ResourceSelectionSchema,
-} from '../contracts/resource-selection.js';
+} from '../contracts/agents/resource-selection.js';
 import { systemAgentFolder } from './agent-folder.js';
 
 /** Raise it with every change below: the next start then brings the saved agents up to date. */

@@ -12,7 +12,7 @@ import { families } from './families.js';
 import { MAX_JSON_BYTES } from './limits.js';
 import { createRegistry } from './registry.js';
 import { jsonBytes } from './request.js';
-import { settings } from './settings.js';
+import { settings } from './settings/settings.js';
 import { app } from './status.js';
 
 const all = createRegistry(families);

@@ -1,18 +1,18 @@
-import { agents } from './agents.js';
-import { codexAuth } from './codex-auth.js';
-import { desktop } from './desktop.js';
+import { agents } from './agents/agents.js';
+import { guides } from './agents/guides.js';
+import { memory } from './agents/memory.js';
+import { organization } from './agents/organization.js';
+import { resources } from './agents/resources.js';
+import { sessions } from './agents/sessions.js';
+import { desktop } from './desktop/desktop.js';
 import { discovery } from './discovery.js';
-import { execution } from './execution-operations.js';
-import { guides } from './guides.js';
-import { memory } from './memory.js';
+import { execution } from './executions/executions.js';
+import { routing } from './executions/routing.js';
+import { codexAuth } from './models/codex-auth.js';
+import { provider } from './models/models.js';
+import { piRuntime } from './models/runtime-update.js';
 import type { Family } from './operation.js';
-import { organization } from './organization.js';
-import { provider } from './provider-operations.js';
-import { resources } from './resources.js';
-import { routing } from './routing.js';
-import { piRuntime } from './runtime-update.js';
-import { sessions } from './sessions.js';
-import { settings } from './settings.js';
+import { settings } from './settings/settings.js';
 import { app } from './status.js';
 
 /** Every family that is described. The host registers those whose services it has. */

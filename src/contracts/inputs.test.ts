@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { z } from 'zod';
-import { databaseInputs } from './database.js';
+import { guidanceInputs } from './agents/guidance.js';
+import { databaseInputs } from './connections/database.js';
+import { mailInputs } from './connections/mail.js';
 import { families } from './families.js';
-import { guidanceInputs } from './guidance.js';
-import { mailInputs } from './mail.js';
 import { createRegistry } from './registry.js';
 
 const described = [...createRegistry(families).operations].map(([id, { input }]) => [id, input] as const);

@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import type { AgentStateEvent } from './agents/agent-state-event.js';
 import type { OperationId } from './catalogue.js';
 import type { ErrorCode, Failure } from './failure.js';
 
@@ -8,6 +9,8 @@ export interface Operation {
   readonly summary: string;
   /** A permission, not a remark: the gate for running agents reads it. */
   readonly mutation: boolean;
+  /** Whether a running agent may ask for it. What looks at the run itself stands in the host's ladder. */
+  readonly agents?: 'allowed' | Barred;
   readonly input: z.ZodType;
   readonly reply: z.ZodType;
   /** Codes beside those that every operation can answer. */
@@ -17,7 +20,27 @@ export interface Operation {
   readonly examples: readonly string[];
   /** How to confirm the effect. */
   readonly verify?: string;
+  /** What a repetition with the same key gets: the reply kept by the dispatcher, or what the service's own receipt says. */
+  readonly repeat?: 'replayed' | 'receipted';
+  /** The event that windows get after a success. */
+  readonly tells?: AgentStateEvent['kind'];
+  /** For how many milliseconds the client waits in silence; 5,000 without it. */
+  readonly patience?: number;
+  /** The input holds a secret, which must not stand among a program's arguments. */
+  readonly secret?: true;
+  /** What the user reads while an agent asks for it, after it was done, and after it failed. */
+  readonly labels?: readonly [running: string, succeeded: string, failed: string];
 }
+
+/** Refuses the requests of running agents, in words that tell where the user can do the thing instead. */
+export interface Barred {
+  readonly refuse: string;
+  /** AGENT_PROTECTED without it. */
+  readonly code?: ErrorCode;
+  /** Holds for the agent that creates agents too, which otherwise acts with the user's authority. */
+  readonly everyone?: true;
+}
+
 export type Family = { readonly [Id in OperationId]?: Operation };
 
 /** Thrown to end an operation with a failure; `invoke` alone turns it into the record. */

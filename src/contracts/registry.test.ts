@@ -3,7 +3,7 @@ import { groupsOf, operationIds } from './catalogue.js';
 import { families } from './families.js';
 import type { Family } from './operation.js';
 import { createRegistry } from './registry.js';
-import { settings } from './settings.js';
+import { settings } from './settings/settings.js';
 import { app } from './status.js';
 
 test('operations stand in the order of the catalogue, whatever the order of their families', () => {

@@ -1,5 +1,5 @@
 import type { AssistantMessage, Message } from '@ulmira/pi-runtime';
-import type { ConversationMessageSchema } from '../contracts/conversation-message.js';
+import type { ConversationMessageSchema } from '../contracts/agents/conversation-message.js';
 import { sha256 } from '../kernel/json.js';
 import { cutText } from '../kernel/text.js';
 

@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { ExecutionRecordSchema } from '../contracts/execution-record.js';
+import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
 import { UuidSchema } from '../contracts/identifiers.js';
 import { isMissing } from '../kernel/errors.js';
 import { KeyedQueue } from '../kernel/keyed-queue.js';

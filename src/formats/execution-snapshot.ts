@@ -1,4 +1,4 @@
-import type { AgentContext } from '../contracts/agent-context.js';
+import type { AgentContext } from '../contracts/agents/agent-context.js';
 import { managedPath } from '../kernel/managed-path.js';
 import { textFile } from '../kernel/text-file.js';
 import { EXECUTIONS } from './execution-files.js';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MemorySnapshot } from '../contracts/agent-context.js';
+import type { MemorySnapshot } from '../contracts/agents/agent-context.js';
 import { agentMemoryContext } from './memory-context.js';
 
 const memory: MemorySnapshot = {

@@ -1,4 +1,4 @@
-import type { AgentContext } from '../contracts/agent-context.js';
+import type { AgentContext } from '../contracts/agents/agent-context.js';
 
 /**
  * The block behind every prompt of an agent with a memory. The same context must always give the same text, letter for

@@ -1,5 +1,5 @@
-import { isCodemodeEnabled } from '../contracts/agent-configuration.js';
-import type { AgentContext } from '../contracts/agent-context.js';
+import { isCodemodeEnabled } from '../contracts/agents/agent-configuration.js';
+import type { AgentContext } from '../contracts/agents/agent-context.js';
 import { sha256 } from '../kernel/json.js';
 
 type Tools = Pick<AgentContext, 'coding' | 'codemode'>;

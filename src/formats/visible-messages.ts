@@ -1,6 +1,6 @@
 import type { Message } from '@ulmira/pi-runtime';
 import { buildSessionProjection, type SessionEntry } from '@ulmira/pi-runtime/session';
-import type { ConversationMessageSchema } from '../contracts/conversation-message.js';
+import type { ConversationMessageSchema } from '../contracts/agents/conversation-message.js';
 import {
   CONVERSATION_ATTRIBUTION,
   classifyAssistant,

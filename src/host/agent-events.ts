@@ -1,4 +1,4 @@
-import type { AgentStateEvent } from '../contracts/agent-state-event.js';
+import type { AgentStateEvent } from '../contracts/agents/agent-state-event.js';
 import type { OperationId } from '../contracts/catalogue.js';
 
 /** What is asked of the services of the agents; without them there are no agents to tell of. */

@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { openTestHost } from './test-host.js';
+import { openTestHost } from './host.fixture.js';
 
 let folder: string;
 let ask: Awaited<ReturnType<typeof openTestHost>>['ask'];

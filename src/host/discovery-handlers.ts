@@ -1,6 +1,6 @@
 import { capabilityDirectory, describeOperation, discovery } from '../contracts/discovery.js';
 import type { Registry } from '../contracts/registry.js';
-import { serve } from './serve.js';
+import { serve } from '../contracts/serve.js';
 
 /** The registry describes these two as well, so it exists only after them. */
 export const discoveryHandlers = (registry: () => Registry) =>

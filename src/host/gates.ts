@@ -1,12 +1,12 @@
 import type { AgentStore } from '../agents/agent-store.js';
 import { availableConnections, type Connections } from '../agents/connections.js';
 import type { PiPlugins } from '../agents/global-resources.js';
+import type { Marks } from '../agents/marks.js';
+import type { VopraAdapter } from '../connections/vopra-adapter.js';
 import { Refusal } from '../contracts/operation.js';
 import type { Registry } from '../contracts/registry.js';
 import type { Gate } from './dispatch.js';
 import { failingFields } from './failing-fields.js';
-import type { Marks } from './marks.js';
-import type { VopraAdapter } from './outside-services.js';
 
 export const inputFitsContract =
   ({ operations }: Registry): Gate =>

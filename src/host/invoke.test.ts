@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { z } from 'zod';
-import type { AgentStateEvent } from '../contracts/agent-state-event.js';
+import type { AgentStateEvent } from '../contracts/agents/agent-state-event.js';
 import type { OperationId } from '../contracts/catalogue.js';
 import type { Envelope } from '../contracts/failure.js';
 import { type Operation, Refusal } from '../contracts/operation.js';

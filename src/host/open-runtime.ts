@@ -3,14 +3,14 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { AgentStore } from '../agents/agent-store.js';
-import type { ExecutionEvent } from '../contracts/execution-event.js';
+import type { ExecutionEvent } from '../contracts/executions/execution-event.js';
 import { piPaths } from '../contracts/paths.js';
+import { AgentRuntime } from '../executions/agent-runtime.js';
+import { ExecutionRecords } from '../executions/execution-records.js';
+import { createPiWorkerFork } from '../executions/worker-fork.js';
 import { programFile } from '../kernel/program-file.js';
-import { AgentRuntime } from '../runtime/agent-runtime.js';
-import { ExecutionRecords } from '../runtime/execution-records.js';
-import type { CredentialEnvironment } from '../runtime/provider-credentials.js';
-import { createPiWorkerFork } from '../runtime/worker-fork.js';
-import type { SettingsStore } from './settings-store.js';
+import type { CredentialEnvironment } from '../models/provider-credentials.js';
+import type { SettingsStore } from '../settings/settings-store.js';
 
 export interface RuntimeParts {
   readonly store: SettingsStore;

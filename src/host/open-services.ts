@@ -1,14 +1,14 @@
 import { PI_VERSION } from '@ulmira/pi-runtime/version';
 import { AgentStore } from '../agents/agent-store.js';
 import { APPLICATION_NAME } from '../contracts/application.js';
+import type { Shell } from '../desktop/shell.js';
 import type { Disposal } from '../kernel/disposal.js';
+import { openProviders } from '../models/providers.js';
 import { openWebPage } from '../platform/opener.js';
 import { KeychainSecrets } from '../platform/secrets.js';
+import type { SettingsStore } from '../settings/settings-store.js';
 import { createOperations, type Operations } from './composition.js';
-import type { Shell } from './desktop/shell.js';
 import { closeRuntime, openRuntime } from './open-runtime.js';
-import { openProviders } from './providers.js';
-import type { SettingsStore } from './settings-store.js';
 import { cannotStartWithout } from './start-error.js';
 
 export interface ServiceParts {

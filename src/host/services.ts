@@ -4,17 +4,17 @@ import { AgentResources } from '../agents/agent-resources.js';
 import type { AgentStore } from '../agents/agent-store.js';
 import { noConnections } from '../agents/connections.js';
 import { emptyLibrary, noPlugins } from '../agents/global-resources.js';
+import { createMarks } from '../agents/marks.js';
 import { AgentMemory } from '../agents/memory/agent-memory.js';
 import { AgentSessions } from '../agents/sessions/agent-sessions.js';
-import type { AgentStateEvent } from '../contracts/agent-state-event.js';
-import type { AgentRuntime } from '../runtime/agent-runtime.js';
-import { ExecutionRecords } from '../runtime/execution-records.js';
-import { createKivo, gatedKivo } from '../runtime/kivo.js';
-import type { DesktopService } from './desktop/desktop-service.js';
-import { createMarks } from './marks.js';
-import type { VopraAdapter } from './outside-services.js';
-import type { Providers } from './providers.js';
-import type { SettingsStore } from './settings-store.js';
+import type { VopraAdapter } from '../connections/vopra-adapter.js';
+import type { AgentStateEvent } from '../contracts/agents/agent-state-event.js';
+import type { DesktopService } from '../desktop/desktop-service.js';
+import type { AgentRuntime } from '../executions/agent-runtime.js';
+import { ExecutionRecords } from '../executions/execution-records.js';
+import { createKivo, gatedKivo } from '../models/kivo.js';
+import type { Providers } from '../models/providers.js';
+import type { SettingsStore } from '../settings/settings-store.js';
 import type { StatusFacts } from './status-handlers.js';
 
 /** What is open before a workspace has its services. What may be missing takes its operations along, nothing else. */

@@ -1,5 +1,5 @@
 import { Refusal } from '../contracts/operation.js';
-import { startErrors } from './texts.js';
+import { startErrors } from '../desktop/texts.js';
 
 /** Ends the start, since a part did not open that the application cannot do without. */
 export class StartError extends Error {

@@ -1,13 +1,13 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { socketPath } from '../contracts/paths.js';
+import { Shell } from '../desktop/shell.js';
 import type { Disposal } from '../kernel/disposal.js';
 import { programFile } from '../kernel/program-file.js';
-import { Shell } from './desktop/shell.js';
+import { SettingsStore } from '../settings/settings-store.js';
 import { Door } from './door.js';
 import { startLocalServer } from './local-server.js';
 import { quit } from './quit.js';
-import { SettingsStore } from './settings-store.js';
 import { cannotStartWithout } from './start-error.js';
 
 /**

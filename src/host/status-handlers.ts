@@ -1,5 +1,5 @@
+import { serve } from '../contracts/serve.js';
 import { type AppStatusSchema, app } from '../contracts/status.js';
-import { serve } from './serve.js';
 
 export type StatusFacts = Pick<AppStatusSchema, 'version' | 'platform' | 'arch' | 'runtime'>;
 

@@ -2,8 +2,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppWindow } from './desktop.js';
-import { freePort } from './test-kit/free-port.js';
-import { Lab } from './test-kit/lab.js';
+import { freePort } from './free-port.fixture.js';
+import { Lab } from './lab.fixture.js';
 
 // `ruravo` is the bridge, as the page of the lab has it.
 declare const ruravo: {

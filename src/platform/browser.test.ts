@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AppWindow } from './desktop.js';
-import { Lab } from './test-kit/lab.js';
+import { Lab } from './lab.fixture.js';
 
 let lab: Lab;
 beforeAll(async () => {

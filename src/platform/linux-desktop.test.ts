@@ -3,7 +3,7 @@ import { Bus, type BusInterface } from './bus.js';
 import type { TrayEntry } from './desktop.js';
 import { openNotices } from './notices.js';
 import { SystemPower } from './power.js';
-import { describeWith, startBus } from './test-kit/programs.js';
+import { describeWith, startBus } from './programs.fixture.js';
 import { openTray } from './tray/open-tray.js';
 
 const daemon = {

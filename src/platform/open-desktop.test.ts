@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { openDesktop } from './open-desktop.js';
-import { scratch } from './test-kit/programs.js';
+import { scratch } from './programs.fixture.js';
 
 let directory: string;
 beforeAll(async () => {

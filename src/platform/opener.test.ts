@@ -2,7 +2,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { openFile, openWebPage, revealFile } from './opener.js';
-import { describeWith, scratch } from './test-kit/programs.js';
+import { describeWith, scratch } from './programs.fixture.js';
 
 test('what could be read as an option or start a program is refused', async () => {
   for (const path of ['-rf', 'notes.txt', '']) await expect(openFile(path)).rejects.toMatchObject({ code: 'refused' });

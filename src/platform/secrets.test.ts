@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { AsyncEntry } from '@napi-rs/keyring';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { Bus } from './bus.js';
+import { describeWith, scratch, start, startBus } from './programs.fixture.js';
 import { KeychainSecrets } from './secrets.js';
-import { describeWith, scratch, start, startBus } from './test-kit/programs.js';
 
 const service = 'ulmira-test';
 

@@ -1,8 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppWindow, WindowEvents } from './desktop.js';
-import { Lab } from './test-kit/lab.js';
-import { describeWith, photograph, startDisplay, xdotool } from './test-kit/programs.js';
+import { Lab } from './lab.fixture.js';
+import { describeWith, photograph, startDisplay, xdotool } from './programs.fixture.js';
 
 describeWith(['Xvfb', 'openbox', 'xdotool'], 'on a display', () => {
   let lab: Lab;

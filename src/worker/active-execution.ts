@@ -1,6 +1,6 @@
-import type { ActivitySchema } from '../contracts/activity.js';
-import type { TraceEventSchema } from '../contracts/analysis.js';
-import type { WorkerEvent } from '../contracts/worker-messages.js';
+import type { ActivitySchema } from '../contracts/executions/activity.js';
+import type { TraceEventSchema } from '../contracts/executions/analysis.js';
+import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
 import { type Evidence, safeEvidence } from '../kernel/redaction.js';
 import type { ConversationRecorder } from './conversation-recorder.js';
 import type { Credentials } from './credentials.js';

@@ -1,9 +1,9 @@
 import { defineTool } from '@ulmira/pi-runtime';
 import { expect, test } from 'vitest';
-import type { AgentContext } from '../contracts/agent-context.js';
-import { emptyResourceSelection } from '../contracts/resource-selection.js';
+import type { AgentContext } from '../contracts/agents/agent-context.js';
+import { emptyResourceSelection } from '../contracts/agents/resource-selection.js';
 import { chooseTools } from './agent-tools.js';
-import { sampleAgent } from './prompt/sample-agent.js';
+import { sampleAgent } from './prompt/agent.fixture.js';
 
 const available = ['read', 'write', 'ruruvevev', 'gmail_read', 'bash'].map((name) =>
   defineTool({

@@ -1,7 +1,7 @@
 import type { AgentSessionOptions, Tool } from '@ulmira/pi-runtime';
-import { isCodemodeEnabled } from '../contracts/agent-configuration.js';
-import type { AgentContext } from '../contracts/agent-context.js';
-import { excludedResourceTools } from '../contracts/resource-selection.js';
+import { isCodemodeEnabled } from '../contracts/agents/agent-configuration.js';
+import type { AgentContext } from '../contracts/agents/agent-context.js';
+import { excludedResourceTools } from '../contracts/agents/resource-selection.js';
 import type { Exchanges } from './exchanges.js';
 import { createBasicTools } from './tools/basic-tools.js';
 import { createRuruvevevTool } from './tools/operation-tool.js';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { AssistantMessage, Message, SessionManager, ToolResultMessage, UserMessage } from '@ulmira/pi-runtime';
-import type { ConversationMessageSchema } from '../contracts/conversation-message.js';
+import type { ConversationMessageSchema } from '../contracts/agents/conversation-message.js';
 import {
   CONVERSATION_ATTRIBUTION,
   classifyAssistant,

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { SessionManager } from '@ulmira/pi-runtime';
-import type { AgentContext } from '../contracts/agent-context.js';
+import type { AgentContext } from '../contracts/agents/agent-context.js';
 
 /** The saved conversation of the agent, kept open from one execution to the next. */
 export class Conversation {

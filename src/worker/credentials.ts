@@ -1,4 +1,4 @@
-import { providerSources } from '../contracts/provider.js';
+import { providerSources } from '../contracts/models/provider.js';
 import { redactDetail } from '../kernel/redaction.js';
 
 /** All that must never leave this process in readable form. It only grows: an old key can turn up in a late message. */

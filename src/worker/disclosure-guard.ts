@@ -1,5 +1,5 @@
 import type { AgentSession, Api, Model } from '@ulmira/pi-runtime';
-import { ModelDestinationSchema, sameDestination } from '../contracts/consent.js';
+import { ModelDestinationSchema, sameDestination } from '../contracts/connections/consent.js';
 
 /** The wire formats of which we know where in a request the conversation travels. */
 const reviewedApis: ReadonlySet<string> = new Set<Api>([

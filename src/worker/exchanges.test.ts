@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
 import type { Envelope } from '../contracts/failure.js';
-import type { WorkerEvent } from '../contracts/worker-messages.js';
 import { ActiveExecution } from './active-execution.js';
 import { Exchanges } from './exchanges.js';
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { ModelDestinationSchema } from '../contracts/consent.js';
+import type { ModelDestinationSchema } from '../contracts/connections/consent.js';
+import type { WorkerEvent, WorkerEventOf, WorkerRequest } from '../contracts/executions/worker-messages.js';
 import type { Envelope } from '../contracts/failure.js';
-import type { WorkerEvent, WorkerEventOf, WorkerRequest } from '../contracts/worker-messages.js';
 import type { ActiveExecution, OwnEvent } from './active-execution.js';
 
 /** How long the host may think about a question. No answer is a no. */

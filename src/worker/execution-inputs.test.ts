@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { MessageReceiptSchema } from '../contracts/execution-message.js';
+import type { MessageReceiptSchema } from '../contracts/executions/execution-message.js';
 import { ExecutionInputs } from './execution-inputs.js';
 
 type Mode = MessageReceiptSchema['mode'];

@@ -1,5 +1,5 @@
 import type { AgentSession } from '@ulmira/pi-runtime';
-import type { ExecutionMessageSchema, MessageReceiptSchema } from '../contracts/execution-message.js';
+import type { ExecutionMessageSchema, MessageReceiptSchema } from '../contracts/executions/execution-message.js';
 import { SerialQueue } from '../kernel/serial-queue.js';
 
 interface Entry {

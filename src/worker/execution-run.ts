@@ -1,6 +1,6 @@
 import type { AgentSession } from '@ulmira/pi-runtime';
-import { TRANSPORT_DIAGNOSTIC } from '../contracts/analysis.js';
-import type { StartRequest } from '../contracts/worker-messages.js';
+import { TRANSPORT_DIAGNOSTIC } from '../contracts/executions/analysis.js';
+import type { StartRequest } from '../contracts/executions/worker-messages.js';
 import type { ActiveExecution, OwnEvent } from './active-execution.js';
 import { ConversationRecorder } from './conversation-recorder.js';
 import type { Credentials } from './credentials.js';

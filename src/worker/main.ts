@@ -1,4 +1,4 @@
-import type { WorkerEvent, WorkerRequest } from '../contracts/worker-messages.js';
+import type { WorkerEvent, WorkerRequest } from '../contracts/executions/worker-messages.js';
 import { bindPiRuntime } from './pi-binding.js';
 
 // Without a host nobody reads the results, and its successor may go on with the same conversation.

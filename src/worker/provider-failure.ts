@@ -1,4 +1,4 @@
-import type { WorkerFailureKind } from '../contracts/worker-messages.js';
+import type { WorkerFailureKind } from '../contracts/executions/worker-messages.js';
 
 /** A profile with which no execution can run. */
 export class ProfileError extends Error {

@@ -6,8 +6,8 @@ import {
   type StreamOptions,
 } from '@ulmira/pi-runtime';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { CacheSettingsSchema } from '../contracts/cache.js';
-import type { WorkerEvent } from '../contracts/worker-messages.js';
+import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
+import type { CacheSettingsSchema } from '../contracts/models/cache.js';
 import { SessionCache } from './session-cache.js';
 
 const model: Model = {

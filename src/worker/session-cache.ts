@@ -1,6 +1,6 @@
 import type { AgentSession } from '@ulmira/pi-runtime';
-import type { CacheRuntimeStateSchema, CacheSettingsSchema } from '../contracts/cache.js';
-import type { WorkerEvent } from '../contracts/worker-messages.js';
+import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
+import type { CacheRuntimeStateSchema, CacheSettingsSchema } from '../contracts/models/cache.js';
 import { safeEvidence } from '../kernel/redaction.js';
 import { cutText } from '../kernel/text.js';
 import { readUsage } from './usage.js';

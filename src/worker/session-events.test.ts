@@ -1,6 +1,6 @@
 import type { AssistantMessage } from '@ulmira/pi-runtime';
 import { expect, test } from 'vitest';
-import type { WorkerEvent } from '../contracts/worker-messages.js';
+import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
 import { ActiveExecution } from './active-execution.js';
 import { ConversationRecorder } from './conversation-recorder.js';
 import { SessionEvents } from './session-events.js';

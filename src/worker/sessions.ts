@@ -1,11 +1,11 @@
 import { mkdir } from 'node:fs/promises';
 import { type AgentSession, createAgentSession, type Model, SessionManager, SettingsManager } from '@ulmira/pi-runtime';
-import { isCodemodeEnabled } from '../contracts/agent-configuration.js';
-import type { AgentContext } from '../contracts/agent-context.js';
-import { TRANSPORT_DIAGNOSTIC } from '../contracts/analysis.js';
-import type { CacheSettingsSchema } from '../contracts/cache.js';
-import type { ModelProfileSchema } from '../contracts/provider.js';
-import type { StartRequest, WorkerEvent } from '../contracts/worker-messages.js';
+import { isCodemodeEnabled } from '../contracts/agents/agent-configuration.js';
+import type { AgentContext } from '../contracts/agents/agent-context.js';
+import { TRANSPORT_DIAGNOSTIC } from '../contracts/executions/analysis.js';
+import type { StartRequest, WorkerEvent } from '../contracts/executions/worker-messages.js';
+import type { CacheSettingsSchema } from '../contracts/models/cache.js';
+import type { ModelProfileSchema } from '../contracts/models/provider.js';
 import type { ActiveExecution } from './active-execution.js';
 import { agentTools, chooseTools } from './agent-tools.js';
 import { Conversation } from './conversation.js';

@@ -1,4 +1,4 @@
-import type { ActivitySchema } from '../contracts/activity.js';
+import type { ActivitySchema } from '../contracts/executions/activity.js';
 import { activityLabels } from './activity-labels.js';
 
 /** What the user reads of a tool call while it runs, and what becomes of it. */

@@ -1,6 +1,6 @@
 import { isAbsolute, relative, sep } from 'node:path';
 import type { AgentSessionEvent } from '@ulmira/pi-runtime';
-import type { ToolCallSchema } from '../contracts/tool-evidence.js';
+import type { ToolCallSchema } from '../contracts/executions/tool-evidence.js';
 import { sha256 } from '../kernel/json.js';
 import { cutText } from '../kernel/text.js';
 import type { ActiveExecution } from './active-execution.js';

@@ -1,4 +1,4 @@
-import type { UsageSchema } from '../contracts/analysis.js';
+import type { UsageSchema } from '../contracts/executions/analysis.js';
 
 const counts = ['input', 'output', 'cacheRead', 'cacheWrite', 'totalTokens'] as const;
 

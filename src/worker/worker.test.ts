@@ -11,12 +11,12 @@ import {
   startScriptedProvider,
 } from '../../tests/kit/scripted-provider.js';
 import { writeModelsFile } from '../../tests/kit/scripted-provider-models.js';
-import type { AgentContext } from '../contracts/agent-context.js';
+import type { AgentContext } from '../contracts/agents/agent-context.js';
+import type { StartRequest, WorkerEvent, WorkerEventOf } from '../contracts/executions/worker-messages.js';
 import type { Envelope } from '../contracts/failure.js';
-import type { StartRequest, WorkerEvent, WorkerEventOf } from '../contracts/worker-messages.js';
 import { visibleMessages } from '../formats/visible-messages.js';
-import { buildWorker, ForkedWorker } from './forked-worker.js';
-import { testAgent } from './tools/test-agent.js';
+import { buildWorker, ForkedWorker } from './forked-worker.fixture.js';
+import { testAgent } from './tools/agent.fixture.js';
 
 const KEY = 'sk-test-3f9a7c21e8b64d05';
 

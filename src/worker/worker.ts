@@ -1,5 +1,5 @@
-import type { ExecutionMessageSchema } from '../contracts/execution-message.js';
-import type { StartRequest, WorkerEvent, WorkerRequest } from '../contracts/worker-messages.js';
+import type { ExecutionMessageSchema } from '../contracts/executions/execution-message.js';
+import type { StartRequest, WorkerEvent, WorkerRequest } from '../contracts/executions/worker-messages.js';
 import { ActiveExecution } from './active-execution.js';
 import { Credentials } from './credentials.js';
 import { readEnvironment } from './environment.js';

@@ -1,9 +1,9 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { AgentPageSchema } from '../../src/contracts/agent-list.js';
-import type { AgentTextPageSchema } from '../../src/contracts/agents.js';
-import { emptyResourceSelection } from '../../src/contracts/resource-selection.js';
+import type { AgentPageSchema } from '../../src/contracts/agents/agent-list.js';
+import type { AgentTextPageSchema } from '../../src/contracts/agents/agents.js';
+import { emptyResourceSelection } from '../../src/contracts/agents/resource-selection.js';
 import { Application } from '../kit/application.js';
 import { registerAgents } from '../kit/many-agents.js';
 

@@ -1,7 +1,7 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { expect, it } from 'vitest';
-import type { AgentSummarySchema } from '../../src/contracts/agent-list.js';
+import type { AgentSummarySchema } from '../../src/contracts/agents/agent-list.js';
 import { type Application, startApplication } from '../kit/application.js';
 
 const ROUNDS = 4;

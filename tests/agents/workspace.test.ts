@@ -1,8 +1,8 @@
 import { mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { expect, it } from 'vitest';
-import { SYSTEM_AGENT_IDS } from '../../src/contracts/agent.js';
-import type { AgentSummarySchema } from '../../src/contracts/agent-list.js';
+import { SYSTEM_AGENT_IDS } from '../../src/contracts/agents/agent.js';
+import type { AgentSummarySchema } from '../../src/contracts/agents/agent-list.js';
 import { type Application, startApplication } from '../kit/application.js';
 
 const registryOf = (workspace: string) => join(workspace, '.ruravo', 'agents.json');

@@ -1,6 +1,6 @@
 import { onTestFinished } from 'vitest';
+import { defaultModelProfile } from '../../src/contracts/models/provider.js';
 import { piPaths } from '../../src/contracts/paths.js';
-import { defaultModelProfile } from '../../src/contracts/provider.js';
 import { ChatScreen } from '../../src/page/chat/chat-screen.js';
 import type { Application } from '../kit/application.js';
 import { type Desktop, startDesktop } from '../kit/desktop.js';

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { onTestFinished } from 'vitest';
-import type { ExecutionStartSchema } from '../../src/contracts/execution.js';
-import type { ExecutionOutcomeSchema } from '../../src/contracts/execution-outcome.js';
+import type { ExecutionStartSchema } from '../../src/contracts/executions/execution.js';
+import type { ExecutionOutcomeSchema } from '../../src/contracts/executions/execution-outcome.js';
 import { piPaths } from '../../src/contracts/paths.js';
 import { Application } from '../kit/application.js';
 import { type ScriptedProvider, startScriptedProvider } from '../kit/scripted-provider.js';

@@ -2,7 +2,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, it } from 'vitest';
-import type { SettingsPatchSchema } from '../../src/contracts/settings.js';
+import type { SettingsPatchSchema } from '../../src/contracts/settings/settings.js';
 import { type Application, startApplication } from '../kit/application.js';
 
 const savedSettings = async ({ directory }: Application) =>

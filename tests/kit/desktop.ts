@@ -1,6 +1,6 @@
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { onTestFinished, vi } from 'vitest';
-import { freePort } from '../../src/platform/test-kit/free-port.js';
+import { freePort } from '../../src/platform/free-port.fixture.js';
 import { Application } from './application.js';
 
 /**

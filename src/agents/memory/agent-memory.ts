@@ -1,4 +1,4 @@
-import type { MemorySnapshot } from '../../contracts/agent-context.js';
+import type { MemorySnapshot } from '../../contracts/agents/agent-context.js';
 import type {
   MemoryForgetSchema,
   MemoryForgottenSchema,
@@ -6,7 +6,7 @@ import type {
   MemoryReadSchema,
   MemorySavedSchema,
   MemorySaveSchema,
-} from '../../contracts/memory.js';
+} from '../../contracts/agents/memory.js';
 import { AgentStoreError } from '../../kernel/errors.js';
 import { entryAt } from '../../kernel/managed-path.js';
 import { cutText } from '../../kernel/text.js';

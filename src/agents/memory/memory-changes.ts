@@ -1,4 +1,4 @@
-import type { MemoryForgetSchema, MemorySaveSchema } from '../../contracts/memory.js';
+import type { MemoryForgetSchema, MemorySaveSchema } from '../../contracts/agents/memory.js';
 import { AgentStoreError } from '../../kernel/errors.js';
 import { sha256 } from '../../kernel/json.js';
 import { refuseCredentials } from './credentials.js';

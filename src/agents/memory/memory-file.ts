@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { LegacyImportSchema } from '../../contracts/memory.js';
+import { LegacyImportSchema } from '../../contracts/agents/memory.js';
 import { AgentJson } from '../agent-json.js';
 
 const EntrySchema = z.object({

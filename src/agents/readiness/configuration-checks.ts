@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import type { AgentRecordSchema } from '../../contracts/agent.js';
-import type { AgentCheckSchema, AgentVerifySchema } from '../../contracts/agent-verification.js';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import type { AgentCheckSchema, AgentVerifySchema } from '../../contracts/agents/agent-verification.js';
 import { selectedInputErrors } from './selected-inputs.js';
 
 /** Whether the saved agent has what the user's task needs. `resources` are the texts that it would run with. */

@@ -1,5 +1,8 @@
-import type { FieldErrorSchema } from '../../contracts/agents.js';
-import type { ConnectionBindingSchema, ConnectionBindingsSchema } from '../../contracts/connection-bindings.js';
+import type { FieldErrorSchema } from '../../contracts/agents/agents.js';
+import type {
+  ConnectionBindingSchema,
+  ConnectionBindingsSchema,
+} from '../../contracts/connections/connection-bindings.js';
 import type { Connections } from '../connections.js';
 
 /** The accounts that an agent cannot be given as they stand there. */

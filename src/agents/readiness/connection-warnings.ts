@@ -1,5 +1,5 @@
-import type { AgentRecordSchema } from '../../contracts/agent.js';
-import type { ConnectionWarningSchema } from '../../contracts/agent-state.js';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import type { ConnectionWarningSchema } from '../../contracts/agents/agent-state.js';
 import { type Connections, hasConsent } from '../connections.js';
 
 /**

@@ -1,7 +1,10 @@
-import type { AgentRecordSchema } from '../../contracts/agent.js';
-import type { ResourceIssueSchema } from '../../contracts/agent-state.js';
-import type { FieldErrorSchema } from '../../contracts/agents.js';
-import { type ConnectionBindingsSchema, includesConnectionSources } from '../../contracts/connection-bindings.js';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import type { ResourceIssueSchema } from '../../contracts/agents/agent-state.js';
+import type { FieldErrorSchema } from '../../contracts/agents/agents.js';
+import {
+  type ConnectionBindingsSchema,
+  includesConnectionSources,
+} from '../../contracts/connections/connection-bindings.js';
 import { type Account, type Connections, hasConsent, type InspectedAccount } from '../connections.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
 

@@ -1,8 +1,8 @@
 import { constants } from 'node:fs';
 import { access, stat } from 'node:fs/promises';
 import { isAbsolute, resolve } from 'node:path';
-import type { AgentRecordSchema } from '../../contracts/agent.js';
-import type { FieldErrorSchema } from '../../contracts/agents.js';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import type { FieldErrorSchema } from '../../contracts/agents/agents.js';
 
 /** What is wrong with the inputs now. `absoluteOnly` is for an agent whose own directory does not exist yet. */
 export async function selectedInputErrors(

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import type { AgentRecordSchema } from '../../contracts/agent.js';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { PiPlugins, SkillLibrary } from '../global-resources.js';
 
 /** What of the agent's selection does not reach it, a sentence each. */

@@ -1,11 +1,11 @@
 import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import type { AgentStateSchema } from '../../contracts/agent-state.js';
+import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
 import { AgentResources } from '../agent-resources.js';
 import type { AgentStore } from '../agent-store.js';
 import { noConnections } from '../connections.js';
-import { openTestWorkspace } from '../test-workspace.js';
+import { openTestWorkspace } from '../workspace.fixture.js';
 import { verifyAgent } from './verification.js';
 
 let root: string;

@@ -1,5 +1,5 @@
-import type { AgentStateSchema } from '../../contracts/agent-state.js';
-import type { AgentVerificationSchema, AgentVerifySchema } from '../../contracts/agent-verification.js';
+import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
+import type { AgentVerificationSchema, AgentVerifySchema } from '../../contracts/agents/agent-verification.js';
 import { AgentStoreError } from '../../kernel/errors.js';
 import type { AgentResources } from '../agent-resources.js';
 import type { Connections } from '../connections.js';

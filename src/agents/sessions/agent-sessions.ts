@@ -4,7 +4,7 @@ import type {
   SessionListSchema,
   SessionPageSchema,
   SessionReadSchema,
-} from '../../contracts/sessions.js';
+} from '../../contracts/agents/sessions.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
 import { AgentStoreError } from '../../kernel/errors.js';
 import type { AgentStore } from '../agent-store.js';

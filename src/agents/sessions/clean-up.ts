@@ -1,4 +1,4 @@
-import type { SessionCleanupSchema } from '../../contracts/sessions.js';
+import type { SessionCleanupSchema } from '../../contracts/agents/sessions.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
 import { groupBy } from '../../kernel/group.js';
 import type { AgentJson } from '../agent-json.js';

@@ -1,4 +1,4 @@
-import type { SessionPageSchema, SessionReadSchema } from '../../contracts/sessions.js';
+import type { SessionPageSchema, SessionReadSchema } from '../../contracts/agents/sessions.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
 import { CoalescedTask } from '../../kernel/coalesced-task.js';
 import { AgentStoreError } from '../../kernel/errors.js';

@@ -1,4 +1,4 @@
-import type { SessionItemSchema, SessionListPageSchema, SessionListSchema } from '../../contracts/sessions.js';
+import type { SessionItemSchema, SessionListPageSchema, SessionListSchema } from '../../contracts/agents/sessions.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
 import { readSnapshot } from '../../formats/execution-snapshot.js';
 import { compareTexts } from '../../kernel/collation.js';

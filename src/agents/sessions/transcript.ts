@@ -1,5 +1,5 @@
-import { RECOVERY_MARKER } from '../../contracts/execution-record.js';
-import type { TranscriptPieceSchema } from '../../contracts/sessions.js';
+import type { TranscriptPieceSchema } from '../../contracts/agents/sessions.js';
+import { RECOVERY_MARKER } from '../../contracts/executions/execution-record.js';
 import { clipConversationText } from '../../formats/conversation-message.js';
 import { sha256 } from '../../kernel/json.js';
 import { cutText } from '../../kernel/text.js';

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import type { ExecutionRecordSchema } from '../../contracts/execution-record.js';
+import type { TranscriptPieceSchema } from '../../contracts/agents/sessions.js';
+import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
 import { UuidSchema } from '../../contracts/identifiers.js';
-import type { TranscriptPieceSchema } from '../../contracts/sessions.js';
 import { type AgentFolder, EXECUTIONS } from '../../formats/execution-files.js';
 import { sha256 } from '../../kernel/json.js';
 import { KeyedQueue } from '../../kernel/keyed-queue.js';

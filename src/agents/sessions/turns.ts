@@ -1,4 +1,4 @@
-import { type ExecutionRecordSchema, RECOVERY_MARKER } from '../../contracts/execution-record.js';
+import { type ExecutionRecordSchema, RECOVERY_MARKER } from '../../contracts/executions/execution-record.js';
 import { UuidSchema } from '../../contracts/identifiers.js';
 import { type AgentFolder, executionIds, RecordDigests, type RecordHead } from '../../formats/execution-files.js';
 import { compareTexts } from '../../kernel/collation.js';

@@ -1,8 +1,8 @@
-import { hasConnectionCapability } from '../../contracts/connection-bindings.js';
+import type { ConnectedAccounts } from '../../connections/connected-accounts.js';
+import { hasConnectionCapability } from '../../contracts/connections/connection-bindings.js';
+import { type MailOperation, mailCapability, mailConnector } from '../../contracts/connections/mail.js';
 import type { Envelope } from '../../contracts/failure.js';
-import { type MailOperation, mailCapability, mailConnector } from '../../contracts/mail.js';
 import { Refusal } from '../../contracts/operation.js';
-import type { ConnectedAccounts } from '../connected-accounts.js';
 import type { Asking } from './asking.js';
 
 /** Answers a request for data of a connected account. The user's approval is asked anew, before and after the work. */

@@ -1,19 +1,19 @@
 import type { AgentStore } from '../../agents/agent-store.js';
 import type { Connections } from '../../agents/connections.js';
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { ConnectedAccounts, OutputProvenance } from '../../connections/connected-accounts.js';
+import type { VopraAdapter } from '../../connections/vopra-adapter.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { isOperationId } from '../../contracts/catalogue.js';
 import type { ErrorCode } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { Registry } from '../../contracts/registry.js';
 import { fitsBorder } from '../../contracts/request.js';
-import type { AgentRuntime } from '../../runtime/agent-runtime.js';
-import type { Execution } from '../../runtime/execution.js';
-import type { ExecutionRecords } from '../../runtime/execution-records.js';
-import type { OperationRequest } from '../../runtime/operation-calls.js';
-import type { ConnectedAccounts, OutputProvenance } from '../connected-accounts.js';
+import type { AgentRuntime } from '../../executions/agent-runtime.js';
+import type { Execution } from '../../executions/execution.js';
+import type { ExecutionRecords } from '../../executions/execution-records.js';
+import type { OperationRequest } from '../../executions/operation-calls.js';
+import type { WorkspaceOntology } from '../../ontology/workspace-ontology.js';
 import type { Invoke } from '../invoke.js';
-import type { VopraAdapter } from '../outside-services.js';
-import type { WorkspaceOntology } from '../workspace-ontology.js';
 
 export interface AgentInvokerServices {
   readonly invoke: Invoke;

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { databaseInputs } from '../../contracts/database.js';
-import { mailInputs } from '../../contracts/mail.js';
+import type { ConnectedAccounts } from '../../connections/connected-accounts.js';
+import { databaseInputs } from '../../contracts/connections/database.js';
+import { mailInputs } from '../../contracts/connections/mail.js';
 import { type Family, Refusal } from '../../contracts/operation.js';
 import { createRegistry } from '../../contracts/registry.js';
 import { app } from '../../contracts/status.js';
-import type { ConnectedAccounts } from '../connected-accounts.js';
-import { createTestInvoker, databaseAccount, mailAccount, type TestRequest, type TestRun } from './test-invoker.js';
+import { createTestInvoker, databaseAccount, mailAccount, type TestRequest, type TestRun } from './invoker.fixture.js';
 
 const creator: TestRun = { as: 'create-agent' };
 

@@ -1,6 +1,6 @@
 import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
-import type { OperationInvoker } from '../../runtime/operation-calls.js';
+import type { OperationInvoker } from '../../executions/operation-calls.js';
 import { failureOf } from '../failure-of.js';
 import { type AgentInvokerServices, Asking } from './asking.js';
 import { ladder } from './ladder.js';

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
-import type { AgentContext } from '../../contracts/agent-context.js';
-import { ladder } from './ladder.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import {
   createTestInvoker,
   databaseAccount,
   mailAccount,
   type TestRequest as Request,
   type TestRun as Run,
-} from './test-invoker.js';
+} from './invoker.fixture.js';
+import { ladder } from './ladder.js';
 
 const own = { agentId: 'writer' };
 const quote = { ...own, sourceQuote: 'Remember: tabs.' };

@@ -1,7 +1,7 @@
-import { isDatabaseConnector } from '../../contracts/database.js';
+import { isDatabaseConnector } from '../../contracts/connections/database.js';
+import { mailConnector } from '../../contracts/connections/mail.js';
 import type { Envelope, ErrorCode } from '../../contracts/failure.js';
 import { MAX_JSON_BYTES } from '../../contracts/limits.js';
-import { mailConnector } from '../../contracts/mail.js';
 import { fitsBorder } from '../../contracts/request.js';
 import { passReviewedChange, readConnector, readDatabase, readMail } from './account-requests.js';
 import type { Asking } from './asking.js';

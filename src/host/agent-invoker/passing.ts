@@ -1,8 +1,11 @@
-import { type ConnectionBindingsSchema, mergeConnectionSources } from '../../contracts/connection-bindings.js';
+import type { AgentRequestContext } from '../../contracts/call.js';
+import {
+  type ConnectionBindingsSchema,
+  mergeConnectionSources,
+} from '../../contracts/connections/connection-bindings.js';
 import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
-import type { OperationRequest } from '../../runtime/operation-calls.js';
-import type { AgentRequestContext } from '../call.js';
+import type { OperationRequest } from '../../executions/operation-calls.js';
 import type { Asking } from './asking.js';
 import { sourcesOfOutputs, sourcesOfRequest, sourcesOfRun } from './sources.js';
 

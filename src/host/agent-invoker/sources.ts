@@ -1,6 +1,9 @@
-import { type ConnectionBindingsSchema, mergeConnectionSources } from '../../contracts/connection-bindings.js';
+import {
+  type ConnectionBindingsSchema,
+  mergeConnectionSources,
+} from '../../contracts/connections/connection-bindings.js';
 import { Refusal } from '../../contracts/operation.js';
-import { ontologySources } from '../workspace-ontology.js';
+import { ontologySources } from '../../ontology/workspace-ontology.js';
 import type { Asking } from './asking.js';
 
 type Sources = ConnectionBindingsSchema;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../tests/kit/browser.js';
+import { refusal } from '../shared/bridge.fixture.js';
 import { ask } from '../shared/chat-target.js';
-import { refusal } from '../shared/fake-bridge.js';
 import { ChatHost } from './chat-host.js';
 import { ChatScreen } from './chat-screen.js';
 

@@ -1,9 +1,9 @@
-import type { AgentStateSchema } from '../../contracts/agent-state.js';
-import type { ExecutionEvent } from '../../contracts/execution-event.js';
-import type { ExecutionOutcomeSchema } from '../../contracts/execution-outcome.js';
-import type { TranscriptPieceSchema } from '../../contracts/sessions.js';
+import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
+import type { TranscriptPieceSchema } from '../../contracts/agents/sessions.js';
+import type { ExecutionEvent } from '../../contracts/executions/execution-event.js';
+import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
+import { FakeHost, refusal } from '../shared/bridge.fixture.js';
 import type { ChatTarget } from '../shared/chat-target.js';
-import { FakeHost, refusal } from '../shared/fake-bridge.js';
 
 type Piece = Partial<TranscriptPieceSchema> & { id: string };
 

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
-import type { OutputWriteResultSchema } from '../../contracts/output-result.js';
-import type { UiPreview } from '../../contracts/ui-preview.js';
+import type { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
+import type { UiPreview } from '../../contracts/outputs/ui-preview.js';
 import type { Bridge } from '../shared/bridge.js';
 import type { ChatTarget } from '../shared/chat-target.js';
 import type { ChatStore } from './store/chat-store.js';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readAgentDirectory } from './agent-directory.js';
-import { FakeHost, fakeAgent } from './fake-bridge.js';
+import { FakeHost, fakeAgent } from './bridge.fixture.js';
 
 test('reads every page and joins the pieces of long records, in the order of the host', async () => {
   const host = new FakeHost();

@@ -1,6 +1,6 @@
-import type { AgentRecordSchema } from '../../contracts/agent.js';
-import type { AgentStateSchema } from '../../contracts/agent-state.js';
-import type { ModelTierSchema } from '../../contracts/provider.js';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
+import type { ModelTierSchema } from '../../contracts/models/provider.js';
 import { ask, type Bridge } from './bridge.js';
 import { phrase } from './language/translate.js';
 import type { Data } from './operations.js';

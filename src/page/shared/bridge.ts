@@ -1,5 +1,5 @@
+import type { PageEvents } from '../../contracts/desktop/page-bridge.js';
 import type { Envelope } from '../../contracts/failure.js';
-import type { PageEvents } from '../../contracts/page-bridge.js';
 import type { Data, Input, OperationId } from './operations.js';
 
 /** Each gives a function that removes the listener. */

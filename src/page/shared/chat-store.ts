@@ -1,4 +1,4 @@
-import type { HandoffSchema } from '../../contracts/execution-outcome.js';
+import type { HandoffSchema } from '../../contracts/executions/execution-outcome.js';
 import type { ChatTarget } from './chat-target.js';
 
 /** What the root needs of the conversations of one workspace. */

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { FakeHost, refusal } from './fake-bridge.js';
+import { FakeHost, refusal } from './bridge.fixture.js';
 import { nextView, poll } from './use-operation.js';
 
 test('polls never overlap, and end with the view', async () => {

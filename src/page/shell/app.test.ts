@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../tests/kit/browser.js';
-import { FakeHost, refusal } from '../shared/fake-bridge.js';
+import { FakeHost, refusal } from '../shared/bridge.fixture.js';
 
 test('the language changes at once, by the keyboard alone, and a refusal is told beside it', async () => {
   const host = new FakeHost();

@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo } from 'react';
-import type { SettingsSchema } from '../../contracts/settings.js';
+import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import { BrandContext } from '../shared/brand.js';
 import { ask } from '../shared/chat-target.js';
 import {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../tests/kit/browser.js';
-import { FakeHost, refusal } from '../shared/fake-bridge.js';
+import { FakeHost, refusal } from '../shared/bridge.fixture.js';
 
 const size = { width: 460, height: 540 };
 const sent = (host: FakeHost) => host.requests.filter(({ operation }) => operation !== 'desktop.status');

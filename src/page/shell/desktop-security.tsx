@@ -1,6 +1,6 @@
 import { type SubmitEvent, useEffect, useRef, useState } from 'react';
 import { APPLICATION_NAME } from '../../contracts/application.js';
-import type { DesktopStatusSchema } from '../../contracts/desktop.js';
+import type { DesktopStatusSchema } from '../../contracts/desktop/desktop.js';
 import { BrandMark } from '../shared/brand.js';
 import { ask, type Bridge } from '../shared/bridge.js';
 import { Button } from '../shared/kit/button.js';

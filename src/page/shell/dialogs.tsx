@@ -1,4 +1,4 @@
-import type { SettingsSchema } from '../../contracts/settings.js';
+import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import { useStore } from '../shared/store.js';
 import type { Root } from './root/root.js';
 import type { Screens } from './screens.js';

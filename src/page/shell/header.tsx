@@ -1,5 +1,5 @@
 import { LockKeyhole } from 'lucide-react';
-import type { SettingsSchema } from '../../contracts/settings.js';
+import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import { BrandMark } from '../shared/brand.js';
 import type { Bridge } from '../shared/bridge.js';
 import { Button } from '../shared/kit/button.js';

@@ -1,7 +1,7 @@
 import { Globe, X } from 'lucide-react';
 import { useId, useState } from 'react';
 import { flushSync } from 'react-dom';
-import type { SettingsSchema } from '../../contracts/settings.js';
+import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import type { Bridge } from '../shared/bridge.js';
 import { IconButton } from '../shared/kit/icon-button.js';
 import { Notice } from '../shared/kit/notice.js';

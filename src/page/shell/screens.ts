@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
-import type { ModelProfilesSchema, ModelTierSchema } from '../../contracts/provider.js';
-import type { providerStatus } from '../../contracts/provider-status.js';
-import type { SettingsSchema } from '../../contracts/settings.js';
+import type { ModelProfilesSchema, ModelTierSchema } from '../../contracts/models/provider.js';
+import type { providerStatus } from '../../contracts/models/provider-status.js';
+import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import type { ChatStore } from '../chat/store/chat-store.js';
 import type { AgentDirectoryRow } from '../shared/agent-directory.js';
 import type { Bridge } from '../shared/bridge.js';

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Suspense } from 'react';
-import type { SettingsSchema } from '../../contracts/settings.js';
+import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import { ask } from '../shared/chat-target.js';
 import { Boundary } from '../shared/kit/boundary.js';
 import { IconButton } from '../shared/kit/icon-button.js';

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { beforeAll, expect, test } from 'vitest';
-import { describeWith, scratch, startDisplay, xdotool } from '../test-kit/programs.js';
+import { describeWith, scratch, startDisplay, xdotool } from '../programs.fixture.js';
 import { kdialog } from './kdialog.js';
 import { SystemDialogs } from './system-dialogs.js';
 import { zenity } from './zenity.js';

@@ -1,6 +1,6 @@
 import { dirname, join } from 'node:path';
 import type { Skill } from '@ulmira/pi-runtime';
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { skillMetadata } from '../../formats/skill-metadata.js';
 
 /**

@@ -1,4 +1,4 @@
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import {
   accountRules,
   administration,

@@ -2,8 +2,8 @@ import { SessionManager } from '@ulmira/pi-runtime';
 import { afterEach, expect, test, vi } from 'vitest';
 import { promptHash } from '../../formats/conversation-message.js';
 import { visibleMessages } from '../../formats/visible-messages.js';
+import { sampleAgent } from './agent.fixture.js';
 import { prepareExecutionPrompt } from './execution-prompt.js';
-import { sampleAgent } from './sample-agent.js';
 
 const time = new Date('2026-10-03T04:05:06.007Z');
 afterEach(() => vi.unstubAllEnvs());

@@ -1,5 +1,5 @@
 import type { SessionManager } from '@ulmira/pi-runtime';
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { promptHash, USER_PROMPT_ATTRIBUTION } from '../../formats/conversation-message.js';
 import { withExecutionContext } from '../../formats/execution-context.js';
 import { agentMemoryContext } from '../../formats/memory-context.js';

@@ -1,9 +1,9 @@
 import type { Message } from '@ulmira/pi-runtime';
 import { expect, test } from 'vitest';
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { createBasicTools } from '../tools/basic-tools.js';
+import { sampleAgent } from './agent.fixture.js';
 import { createRuravoResourceLoader } from './resource-loader.js';
-import { sampleAgent } from './sample-agent.js';
 
 const load = (context?: AgentContext) =>
   createRuravoResourceLoader({ cwd: context?.cwd ?? '/workspace', agentDir: '/data/pi/agent', context });

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { DefaultResourceLoader, type ExtensionFactory } from '@ulmira/pi-runtime';
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { agentSkills } from './agent-skills.js';
 import { compactCompletedOutputToolCalls } from './completed-outputs.js';
 import { createSystemPrompt } from './system-prompt.js';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { brandedSystemPrompt, createSystemPrompt } from './system-prompt.js';
 
 const plain: AgentContext = {

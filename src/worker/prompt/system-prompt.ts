@@ -1,6 +1,6 @@
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { defaultBrand } from '../../contracts/application.js';
-import { OUTPUT_INTENT_POLICY } from '../../contracts/output-intent.js';
+import { OUTPUT_INTENT_POLICY } from '../../contracts/executions/output-intent.js';
 import { contextSections } from './context-sections.js';
 
 /** What holds for every run, whoever works in it. */

@@ -1,8 +1,8 @@
 import { chmod, rename, stat, symlink } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { callTool, testAgent } from './agent.fixture.js';
 import { createBasicTools } from './basic-tools.js';
-import { callTool, testAgent } from './test-agent.js';
 
 const beforeRead = vi.hoisted(() => ({ do: async (_path: string) => {} }));
 vi.mock(import('../../kernel/regular-file.js'), async (load) => {

@@ -10,7 +10,7 @@ import {
   globMatcher,
   type Tool,
 } from '@ulmira/pi-runtime';
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import type { AuthorizeFileRead } from './file-guard.js';
 import { type SearchRequest, searchFiles } from './file-search.js';
 import { GuardedFiles } from './guarded-files.js';

@@ -1,9 +1,9 @@
 import { rm, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { callTool, testAgent } from './agent.fixture.js';
 import { createBasicTools } from './basic-tools.js';
-import { callTool, testAgent } from './test-agent.js';
 
 const files = {
   'agents/garden/AGENTS.md': 'as edited since',

@@ -1,6 +1,6 @@
 import { lstatSync } from 'node:fs';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { isInside } from '../../kernel/canonical-path.js';
 import type { ResourceSnapshot } from './resource-snapshot.js';
 

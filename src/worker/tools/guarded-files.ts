@@ -1,7 +1,7 @@
 import { constants, lstatSync } from 'node:fs';
 import { access, chmod, mkdir, readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { atomicFile } from '../../kernel/atomic-file.js';
 import { isMissing } from '../../kernel/errors.js';
 import { entryAt } from '../../kernel/managed-path.js';

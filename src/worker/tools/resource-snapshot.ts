@@ -1,5 +1,5 @@
 import { basename, dirname, join } from 'node:path';
-import type { AgentContext } from '../../contracts/agent-context.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
 
 /**
  * The agent's instructions, skills and scripts as they were when the execution began. The file tools show them at their

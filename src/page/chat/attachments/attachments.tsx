@@ -1,6 +1,11 @@
 import { FileText, Image, Paperclip, type X } from 'lucide-react';
 import { type ChangeEvent, type DragEvent, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { CHAT_IMAGE_TYPES, imageDataUrl, MAX_CHAT_FILES, MAX_CHAT_IMAGES } from '../../../contracts/attachments.js';
+import {
+  CHAT_IMAGE_TYPES,
+  imageDataUrl,
+  MAX_CHAT_FILES,
+  MAX_CHAT_IMAGES,
+} from '../../../contracts/executions/attachments.js';
 import { Button } from '../../shared/kit/button.js';
 import { classes } from '../../shared/kit/classes.js';
 import { t } from '../../shared/language/translate.js';

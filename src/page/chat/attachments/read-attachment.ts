@@ -4,7 +4,7 @@ import {
   ChatImageSchema,
   MAX_CHAT_FILE_BYTES,
   MAX_CHAT_IMAGE_BYTES,
-} from '../../../contracts/attachments.js';
+} from '../../../contracts/executions/attachments.js';
 
 const typesByEnding = new Map([
   ['png', 'image/png'],

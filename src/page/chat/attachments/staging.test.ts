@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { navigator } from '../chat-host.js';
-import { openChats } from '../store/fixture.js';
+import { openChats } from '../store/chats.fixture.js';
 import { Staging } from './staging.js';
 
 const { id } = navigator;

@@ -1,4 +1,4 @@
-import { MAX_CHAT_FILES, MAX_CHAT_IMAGES } from '../../../contracts/attachments.js';
+import { MAX_CHAT_FILES, MAX_CHAT_IMAGES } from '../../../contracts/executions/attachments.js';
 import { isBusy } from '../../shared/chat-store.js';
 import { Store } from '../../shared/store.js';
 import type { ChatStore } from '../store/chat-store.js';

@@ -1,7 +1,7 @@
-import type { ChatFileSchema, ChatImageSchema } from '../../../contracts/attachments.js';
-import type { OutputWriteResultSchema } from '../../../contracts/output-result.js';
-import type { TranscriptPieceSchema } from '../../../contracts/sessions.js';
-import type { UiPreview } from '../../../contracts/ui-preview.js';
+import type { TranscriptPieceSchema } from '../../../contracts/agents/sessions.js';
+import type { ChatFileSchema, ChatImageSchema } from '../../../contracts/executions/attachments.js';
+import type { OutputWriteResultSchema } from '../../../contracts/outputs/output-result.js';
+import type { UiPreview } from '../../../contracts/outputs/ui-preview.js';
 
 /** A message as the chat shows it, saved or still being written. */
 export type ChatMessage = Readonly<

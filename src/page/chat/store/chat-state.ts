@@ -1,6 +1,6 @@
-import type { ActivitySchema } from '../../../contracts/activity.js';
-import type { ChatFileSchema, ChatImageSchema } from '../../../contracts/attachments.js';
-import type { ExecutionMessageSchema, MessageReceiptSchema } from '../../../contracts/execution-message.js';
+import type { ActivitySchema } from '../../../contracts/executions/activity.js';
+import type { ChatFileSchema, ChatImageSchema } from '../../../contracts/executions/attachments.js';
+import type { ExecutionMessageSchema, MessageReceiptSchema } from '../../../contracts/executions/execution-message.js';
 import type { ChatMessage } from './chat-message.js';
 import type { HandoffRecord } from './handoff-record.js';
 

@@ -1,4 +1,4 @@
-import { ChatFilesSchema, ChatImagesSchema } from '../../../contracts/attachments.js';
+import { ChatFilesSchema, ChatImagesSchema } from '../../../contracts/executions/attachments.js';
 import type { ChatStore as WorkspaceChats } from '../../shared/chat-store.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 import type { Store } from '../../shared/store.js';

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { refusal } from '../../shared/fake-bridge.js';
+import { refusal } from '../../shared/bridge.fixture.js';
 import { navigator } from '../chat-host.js';
-import { held, openChats } from './fixture.js';
+import { held, openChats } from './chats.fixture.js';
 
 const { id } = navigator;
 const image = { name: 'a.gif', mimeType: 'image/gif', data: btoa('GIF89a') } as const;

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { OutputWriteResultSchema } from '../../../contracts/output-result.js';
+import type { OutputWriteResultSchema } from '../../../contracts/outputs/output-result.js';
 import type { ChatEvent } from '../transport/chat-event.js';
 import type { ChatMessage } from './chat-message.js';
 import { type ChatState, initialState } from './chat-state.js';

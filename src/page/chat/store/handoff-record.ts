@@ -1,5 +1,5 @@
-import type { OutputWriteResultSchema } from '../../../contracts/output-result.js';
-import type { UiPreview } from '../../../contracts/ui-preview.js';
+import type { OutputWriteResultSchema } from '../../../contracts/outputs/output-result.js';
+import type { UiPreview } from '../../../contracts/outputs/ui-preview.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 
 /** What the specialist has done so far. */

@@ -1,4 +1,4 @@
-import type { ExecutionMessageSchema, MessageReceiptSchema } from '../../../contracts/execution-message.js';
+import type { ExecutionMessageSchema, MessageReceiptSchema } from '../../../contracts/executions/execution-message.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 import { failureText } from '../transport/chat-failure.js';
 import type { ChatTransport } from '../transport/chat-transport.js';

@@ -1,4 +1,4 @@
-import type { HandoffSchema } from '../../../contracts/execution-outcome.js';
+import type { HandoffSchema } from '../../../contracts/executions/execution-outcome.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 import type { ChatEvent } from '../transport/chat-event.js';
 import { ChatFailure, failureText } from '../transport/chat-failure.js';

@@ -1,6 +1,6 @@
 import { FileText } from 'lucide-react';
 import { memo } from 'react';
-import { imageDataUrl } from '../../../contracts/attachments.js';
+import { imageDataUrl } from '../../../contracts/executions/attachments.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';

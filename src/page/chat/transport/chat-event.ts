@@ -1,5 +1,5 @@
-import type { ExecutionEvent } from '../../../contracts/execution-event.js';
-import type { ExecutionOutcomeSchema, HandoffSchema } from '../../../contracts/execution-outcome.js';
+import type { ExecutionEvent } from '../../../contracts/executions/execution-event.js';
+import type { ExecutionOutcomeSchema, HandoffSchema } from '../../../contracts/executions/execution-outcome.js';
 
 /** What happens in a turn. The last event is "completed" or "cancelled"; a failure is thrown instead. */
 export type ChatEvent =

@@ -1,5 +1,5 @@
-import type { ExecutionMessageSchema, MessageReceiptSchema } from '../../../contracts/execution-message.js';
-import type { SessionListPageSchema } from '../../../contracts/sessions.js';
+import type { SessionListPageSchema } from '../../../contracts/agents/sessions.js';
+import type { ExecutionMessageSchema, MessageReceiptSchema } from '../../../contracts/executions/execution-message.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 import type { ChatMessage } from '../store/chat-message.js';
 import type { ChatEvent } from './chat-event.js';

@@ -1,8 +1,8 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import type { ExecutionOutcomeSchema } from '../../../contracts/execution-outcome.js';
-import type { SessionPageSchema } from '../../../contracts/sessions.js';
+import type { SessionPageSchema } from '../../../contracts/agents/sessions.js';
+import type { ExecutionOutcomeSchema } from '../../../contracts/executions/execution-outcome.js';
+import { FakeHost, refusal } from '../../shared/bridge.fixture.js';
 import { ask, type ChatTarget, create } from '../../shared/chat-target.js';
-import { FakeHost, refusal } from '../../shared/fake-bridge.js';
 import type { ChatEvent } from './chat-event.js';
 import { createDesktopTransport } from './desktop-transport.js';
 

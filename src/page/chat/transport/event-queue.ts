@@ -1,4 +1,4 @@
-import type { ExecutionEvent } from '../../../contracts/execution-event.js';
+import type { ExecutionEvent } from '../../../contracts/executions/execution-event.js';
 import type { Bridge } from '../../shared/bridge.js';
 import type { ChatEvent } from './chat-event.js';
 

@@ -1,4 +1,4 @@
-import type { ExecutionOutcomeSchema } from '../../../contracts/execution-outcome.js';
+import type { ExecutionOutcomeSchema } from '../../../contracts/executions/execution-outcome.js';
 import { type Bridge, ask as request } from '../../shared/bridge.js';
 import { ask, create } from '../../shared/chat-target.js';
 import type { ChatEvent } from './chat-event.js';

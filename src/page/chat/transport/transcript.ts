@@ -1,4 +1,4 @@
-import type { SessionPageSchema, TranscriptPieceSchema } from '../../../contracts/sessions.js';
+import type { SessionPageSchema, TranscriptPieceSchema } from '../../../contracts/agents/sessions.js';
 import type { ChatMessage } from '../store/chat-message.js';
 import { ChatFailure } from './chat-failure.js';
 import { sideBySide } from './side-by-side.js';

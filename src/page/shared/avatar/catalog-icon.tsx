@@ -43,7 +43,7 @@ import {
   Wifi,
   Wrench,
 } from 'lucide-react';
-import { type AgentIconId, isAgentIconId } from '../../../contracts/icons.js';
+import { type AgentIconId, isAgentIconId } from '../../../contracts/agents/icons.js';
 
 const glyphs: Readonly<Record<Extract<AgentIconId, `lucide:${string}`>, LucideIcon>> = {
   'lucide:router': Router,

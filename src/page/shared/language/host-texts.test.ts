@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { systemDefinitions } from '../../../agents/system-agents.js';
-import { DesktopStatusSchema } from '../../../contracts/desktop.js';
-import { executionState } from '../../../contracts/execution-history.js';
+import { DesktopStatusSchema } from '../../../contracts/desktop/desktop.js';
+import { executionState } from '../../../contracts/executions/execution-history.js';
 import { errorMetadata } from '../../../contracts/failure.js';
-import { ThinkingLevelSchema, tierPurpose } from '../../../contracts/provider.js';
+import { ThinkingLevelSchema, tierPurpose } from '../../../contracts/models/provider.js';
 import { activityLabels } from '../../../worker/activity-labels.js';
 import { zhTW } from './zh-tw/index.js';
 

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
-import type { SettingsSchema } from '../../../contracts/settings.js';
-import { type UiLocale, uiLocaleOf } from '../../../contracts/ui-locale.js';
+import type { SettingsSchema } from '../../../contracts/settings/settings.js';
+import { type UiLocale, uiLocaleOf } from '../../../contracts/settings/ui-locale.js';
 
 export type UiLanguage = NonNullable<SettingsSchema['uiLanguage']>;
 

@@ -1,4 +1,4 @@
-import type { ModelProfileSchema, ModelTierSchema } from '../../../contracts/provider.js';
+import type { ModelProfileSchema, ModelTierSchema } from '../../../contracts/models/provider.js';
 import { ask, type Bridge } from '../bridge.js';
 import { t } from '../language/translate.js';
 import type { Data, Input, OperationId } from '../operations.js';

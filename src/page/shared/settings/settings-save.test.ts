@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { defaultModelProfile } from '../../../contracts/provider.js';
-import { FakeHost, refusal } from '../fake-bridge.js';
+import { defaultModelProfile } from '../../../contracts/models/provider.js';
+import { FakeHost, refusal } from '../bridge.fixture.js';
 import type { SettingChange } from './save-changes.js';
 import { SettingsSave } from './settings-save.js';
 

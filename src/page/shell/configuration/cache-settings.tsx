@@ -1,5 +1,5 @@
-import type { CacheSettingsSchema } from '../../../contracts/cache.js';
-import type { SettingsSchema } from '../../../contracts/settings.js';
+import type { CacheSettingsSchema } from '../../../contracts/models/cache.js';
+import type { SettingsSchema } from '../../../contracts/settings/settings.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Checkbox } from '../../shared/kit/checkbox.js';
 import { Field } from '../../shared/kit/field.js';

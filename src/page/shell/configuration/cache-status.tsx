@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { CacheRuntimeStateSchema, CacheStatusSchema } from '../../../contracts/cache.js';
+import type { CacheRuntimeStateSchema, CacheStatusSchema } from '../../../contracts/models/cache.js';
 import { useBrandName } from '../../shared/brand.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../../tests/kit/browser.js';
-import { FakeHost, refusal } from '../../shared/fake-bridge.js';
-import { FakeProviders } from '../../shared/fake-providers.js';
+import { FakeHost, refusal } from '../../shared/bridge.fixture.js';
+import { FakeProviders } from '../../shared/providers.fixture.js';
 
 /** The configuration as the user sees it: categories, and controls by the words beside them. */
 class ConfigurationDialog {

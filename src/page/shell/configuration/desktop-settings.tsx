@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { DesktopSettingsSchema } from '../../../contracts/desktop.js';
-import type { SettingsSchema } from '../../../contracts/settings.js';
+import { DesktopSettingsSchema } from '../../../contracts/desktop/desktop.js';
+import type { SettingsSchema } from '../../../contracts/settings/settings.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
 import { Checkbox } from '../../shared/kit/checkbox.js';

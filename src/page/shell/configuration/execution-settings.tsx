@@ -1,4 +1,4 @@
-import { ExecutionTimeoutSecondsSchema, type SettingsSchema } from '../../../contracts/settings.js';
+import { ExecutionTimeoutSecondsSchema, type SettingsSchema } from '../../../contracts/settings/settings.js';
 import { Checkbox } from '../../shared/kit/checkbox.js';
 import { Field, TextField } from '../../shared/kit/field.js';
 import { t } from '../../shared/language/translate.js';

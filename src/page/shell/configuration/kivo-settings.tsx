@@ -1,6 +1,6 @@
 import { CircleCheck, CircleDashed } from 'lucide-react';
-import type { providerStatus } from '../../../contracts/provider-status.js';
-import type { KivoSettingsSchema, SettingsSchema } from '../../../contracts/settings.js';
+import type { providerStatus } from '../../../contracts/models/provider-status.js';
+import type { KivoSettingsSchema, SettingsSchema } from '../../../contracts/settings/settings.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { Checkbox } from '../../shared/kit/checkbox.js';
 import { phrase, t } from '../../shared/language/translate.js';

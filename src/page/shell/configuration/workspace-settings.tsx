@@ -1,4 +1,4 @@
-import type { SettingsSchema } from '../../../contracts/settings.js';
+import type { SettingsSchema } from '../../../contracts/settings/settings.js';
 import { Field, TextField } from '../../shared/kit/field.js';
 import { t } from '../../shared/language/translate.js';
 import type { SettingChange } from '../../shared/settings/save-changes.js';

@@ -1,4 +1,4 @@
-import type { ModelTierSchema } from '../../../contracts/provider.js';
+import type { ModelTierSchema } from '../../../contracts/models/provider.js';
 import { type AgentDirectoryRow, readAgentDirectory } from '../../shared/agent-directory.js';
 import { type Bridge, ask as request } from '../../shared/bridge.js';
 import { type ChatStore, isBusy } from '../../shared/chat-store.js';

@@ -1,4 +1,4 @@
-import type { NavigationTarget } from '../../../contracts/page-bridge.js';
+import type { NavigationTarget } from '../../../contracts/desktop/page-bridge.js';
 import { readAgentDirectory } from '../../shared/agent-directory.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { phrase, t } from '../../shared/language/translate.js';

@@ -1,4 +1,4 @@
-import type { HandoffSchema } from '../../../contracts/execution-outcome.js';
+import type { HandoffSchema } from '../../../contracts/executions/execution-outcome.js';
 import { readAgentDirectory } from '../../shared/agent-directory.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { type ChatStore, isBusy } from '../../shared/chat-store.js';

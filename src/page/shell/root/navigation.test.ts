@@ -1,10 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { NavigationTarget } from '../../../contracts/page-bridge.js';
-
+import type { NavigationTarget } from '../../../contracts/desktop/page-bridge.js';
+import { FakeHost, fakeAgent } from '../../shared/bridge.fixture.js';
 import { create } from '../../shared/chat-target.js';
-import { FakeHost, fakeAgent } from '../../shared/fake-bridge.js';
-import { startRoot } from './fixture.js';
 import { shortcutAgent } from './navigation.js';
+import { startRoot } from './root.fixture.js';
 
 const storage = new Map<string, string>();
 

@@ -1,4 +1,4 @@
-import type { providerStatus } from '../../../contracts/provider-status.js';
+import type { providerStatus } from '../../../contracts/models/provider-status.js';
 import type { Bridge } from '../../shared/bridge.js';
 import type { Store } from '../../shared/store.js';
 import type { RootState } from './state.js';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { defaultSettings } from '../../../contracts/settings.js';
-import { providerStatusOf } from '../../shared/fake-bridge.js';
+import { defaultSettings } from '../../../contracts/settings/settings.js';
+import { providerStatusOf } from '../../shared/bridge.fixture.js';
 import { readinessOf } from './readiness.js';
 
 const { high, medium, low } = defaultSettings.modelProfiles;

@@ -1,5 +1,5 @@
-import type { ModelTierSchema } from '../../../contracts/provider.js';
-import type { providerStatus } from '../../../contracts/provider-status.js';
+import type { ModelTierSchema } from '../../../contracts/models/provider.js';
+import type { providerStatus } from '../../../contracts/models/provider-status.js';
 import { phrase } from '../../shared/language/translate.js';
 
 export type Readiness = { ready: true; reason?: undefined } | { ready: false; reason: string };

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { FakeHost, fakeAgent, providerStatusOf, refusal } from '../../shared/fake-bridge.js';
+import { FakeHost, fakeAgent, providerStatusOf, refusal } from '../../shared/bridge.fixture.js';
 import type { Data } from '../../shared/operations.js';
-import { held, startRoot } from './fixture.js';
+import { held, startRoot } from './root.fixture.js';
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -1,6 +1,6 @@
-import type { AgentStateEvent } from '../../../contracts/agent-state-event.js';
-import type { ExecutionEvent } from '../../../contracts/execution-event.js';
-import type { SettingsSchema } from '../../../contracts/settings.js';
+import type { AgentStateEvent } from '../../../contracts/agents/agent-state-event.js';
+import type { ExecutionEvent } from '../../../contracts/executions/execution-event.js';
+import type { SettingsSchema } from '../../../contracts/settings/settings.js';
 import type { ChatStore } from '../../chat/store/chat-store.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { ask, type ChatTarget } from '../../shared/chat-target.js';

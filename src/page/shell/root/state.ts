@@ -1,5 +1,5 @@
-import type { providerStatus } from '../../../contracts/provider-status.js';
-import type { SettingsSchema } from '../../../contracts/settings.js';
+import type { providerStatus } from '../../../contracts/models/provider-status.js';
+import type { SettingsSchema } from '../../../contracts/settings/settings.js';
 import type { ChatStore } from '../../chat/store/chat-store.js';
 import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
 import type { ChatTarget } from '../../shared/chat-target.js';

@@ -1,5 +1,5 @@
 import { useEffect, useId, useState } from 'react';
-import type { providerStatus } from '../../../contracts/provider-status.js';
+import type { providerStatus } from '../../../contracts/models/provider-status.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Button, type ButtonProps } from '../../shared/kit/button.js';
 import { Field, TextField } from '../../shared/kit/field.js';

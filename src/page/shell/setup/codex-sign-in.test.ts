@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { CodexAuthStatusSchema } from '../../../contracts/codex-auth.js';
-import { FakeHost, refusal } from '../../shared/fake-bridge.js';
-import { FakeProviders } from '../../shared/fake-providers.js';
+import type { CodexAuthStatusSchema } from '../../../contracts/models/codex-auth.js';
+import { FakeHost, refusal } from '../../shared/bridge.fixture.js';
+import { FakeProviders } from '../../shared/providers.fixture.js';
 import { CodexSignIn } from './codex-sign-in.js';
 
 beforeEach(() => {

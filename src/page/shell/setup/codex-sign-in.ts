@@ -1,6 +1,6 @@
-import type { CodexAuthStatusSchema } from '../../../contracts/codex-auth.js';
 import type { Envelope } from '../../../contracts/failure.js';
-import type { providerStatus } from '../../../contracts/provider-status.js';
+import type { CodexAuthStatusSchema } from '../../../contracts/models/codex-auth.js';
+import type { providerStatus } from '../../../contracts/models/provider-status.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Store } from '../../shared/store.js';
 import { poll } from '../../shared/use-operation.js';

@@ -1,6 +1,6 @@
 import { KeyRound, type LucideIcon, UserRound } from 'lucide-react';
-import { providerName, providerSources } from '../../../contracts/provider.js';
-import type { providerStatus } from '../../../contracts/provider-status.js';
+import { providerName, providerSources } from '../../../contracts/models/provider.js';
+import type { providerStatus } from '../../../contracts/models/provider-status.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { classes } from '../../shared/kit/classes.js';
 import { Field, TextField } from '../../shared/kit/field.js';

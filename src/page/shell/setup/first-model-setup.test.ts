@@ -1,8 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../../tests/kit/browser.js';
-import { FakeHost } from '../../shared/fake-bridge.js';
-import { FakeProviders } from '../../shared/fake-providers.js';
+import { FakeHost } from '../../shared/bridge.fixture.js';
+import { FakeProviders } from '../../shared/providers.fixture.js';
 
 async function openSetup() {
   const host = new FakeHost();

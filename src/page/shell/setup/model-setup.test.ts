@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { FakeHost, refusal } from '../../shared/fake-bridge.js';
-import { FakeProviders } from '../../shared/fake-providers.js';
+import { FakeHost, refusal } from '../../shared/bridge.fixture.js';
+import { FakeProviders } from '../../shared/providers.fixture.js';
 import { ModelSetup } from './model-setup.js';
 
 function newcomer() {

@@ -3,8 +3,8 @@ import type {
   ModelTierSchema,
   ProviderIdSchema,
   ProviderKeySaveSchema,
-} from '../../../contracts/provider.js';
-import type { providerStatus } from '../../../contracts/provider-status.js';
+} from '../../../contracts/models/provider.js';
+import type { providerStatus } from '../../../contracts/models/provider-status.js';
 import { ask, type Bridge } from '../../shared/bridge.js';
 import { Store } from '../../shared/store.js';
 

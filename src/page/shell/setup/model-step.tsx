@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react';
 import type { SubmitEvent } from 'react';
-import type { providerStatus } from '../../../contracts/provider-status.js';
+import type { providerStatus } from '../../../contracts/models/provider-status.js';
 import { useBrandName } from '../../shared/brand.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { ProviderIdSchema } from '../../../contracts/provider.js';
+import type { ProviderIdSchema } from '../../../contracts/models/provider.js';
 import type { Bridge } from '../../shared/bridge.js';
 
 const SUGGEST_LIMIT = 20;

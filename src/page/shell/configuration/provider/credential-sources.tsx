@@ -1,4 +1,4 @@
-import type { providerStatus } from '../../../../contracts/provider-status.js';
+import type { providerStatus } from '../../../../contracts/models/provider-status.js';
 import { useBrandName } from '../../../shared/brand.js';
 import { classes } from '../../../shared/kit/classes.js';
 import { Disclosure } from '../../../shared/kit/disclosure.js';

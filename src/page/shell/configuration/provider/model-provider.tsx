@@ -1,7 +1,7 @@
 import { CircleCheck, CircleDashed } from 'lucide-react';
 import { useState } from 'react';
-import type { ModelTierSchema } from '../../../../contracts/provider.js';
-import type { providerStatus } from '../../../../contracts/provider-status.js';
+import type { ModelTierSchema } from '../../../../contracts/models/provider.js';
+import type { providerStatus } from '../../../../contracts/models/provider-status.js';
 import { useBrandName } from '../../../shared/brand.js';
 import type { Bridge } from '../../../shared/bridge.js';
 import { Badge } from '../../../shared/kit/badge.js';

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react';
-import { providerSources } from '../../../../contracts/provider.js';
-import type { providerStatus } from '../../../../contracts/provider-status.js';
+import { providerSources } from '../../../../contracts/models/provider.js';
+import type { providerStatus } from '../../../../contracts/models/provider-status.js';
 import type { Bridge } from '../../../shared/bridge.js';
 import { Disclosure } from '../../../shared/kit/disclosure.js';
 import { Field } from '../../../shared/kit/field.js';

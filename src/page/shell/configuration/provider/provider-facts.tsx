@@ -1,6 +1,6 @@
 import { CircleCheck, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { providerStatus } from '../../../../contracts/provider-status.js';
+import type { providerStatus } from '../../../../contracts/models/provider-status.js';
 import { t } from '../../../shared/language/translate.js';
 
 /** What the providers' state comes down to, in three lines. */

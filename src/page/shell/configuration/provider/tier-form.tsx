@@ -1,7 +1,7 @@
 import { useId, useState } from 'react';
 import type { Envelope } from '../../../../contracts/failure.js';
-import { providerName, supportedProviders, ThinkingLevelSchema } from '../../../../contracts/provider.js';
-import type { providerStatus } from '../../../../contracts/provider-status.js';
+import { providerName, supportedProviders, ThinkingLevelSchema } from '../../../../contracts/models/provider.js';
+import type { providerStatus } from '../../../../contracts/models/provider-status.js';
 import type { Bridge } from '../../../shared/bridge.js';
 import { Badge } from '../../../shared/kit/badge.js';
 import { Button } from '../../../shared/kit/button.js';

@@ -1,0 +1,77 @@
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import type { AgentDeleteSchema } from '../contracts/agents/agent-changes.js';
+import type { AgentArchiveSchema } from '../contracts/agents/organization.js';
+import { Refusal } from '../contracts/operation.js';
+import type { AgentRuntime } from '../executions/agent-runtime.js';
+import { AgentStoreError } from '../kernel/errors.js';
+import type { AgentStore } from './agent-store.js';
+import { type Marks, whileMarked } from './marks.js';
+
+/** What agents do at their appointed times. */
+export interface AgentSchedules {
+  isBusy(): boolean;
+  pauseAgent(agentId: string): Promise<unknown>;
+  /** Deletes the agent's schedules with their runs, after putting aside what these have published. */
+  deleteAgent(agentId: string): Promise<unknown>;
+}
+
+/** All that can be going on around an agent when it is to be put away. */
+export interface AgentWork {
+  readonly agents: AgentStore;
+  readonly marks: Marks;
+  readonly runtime?: Pick<AgentRuntime, 'isBusy' | 'cancelTarget' | 'removeTarget'>;
+  readonly schedules?: AgentSchedules;
+}
+
+/** Stops the agent and deletes it with everything that is its own. */
+export async function deleteAgent(
+  { agents, marks, runtime, schedules }: AgentWork,
+  request: AgentDeleteSchema,
+): Promise<{ agentId: string; deleted: true }> {
+  const { agentId, expectedRevision } = request;
+  if (marks.starting.has(agentId) || marks.organizing.has(agentId)) {
+    throw new Refusal('EXECUTION_BUSY', 'Agent activation is being prepared.');
+  }
+  if (marks.deleting.has(agentId)) throw new Refusal('AGENT_CONFLICT', 'Deletion is already in progress.');
+  return whileMarked(marks.deleting, agentId, async () => {
+    const agent = (await agents.list()).find(({ id }) => id === agentId); // its folder may be gone already
+    if (agent) requireOwnAtRevision(agent, expectedRevision);
+    await runtime?.cancelTarget(agentId);
+    await schedules?.deleteAgent(agentId);
+    const deleted = await agents.delete(request);
+    runtime?.removeTarget(agentId, agent?.directory);
+    return deleted;
+  });
+}
+
+/** Puts an idle agent away, or takes it out again. Its schedules rest either way until the user resumes them. */
+export async function archiveAgent(
+  { agents, marks, runtime, schedules }: AgentWork,
+  request: AgentArchiveSchema,
+): Promise<{ agentId: string; revision: number; archived: boolean }> {
+  const { agentId, expectedRevision, archived } = request;
+  const marked = [marks.organizing, marks.starting, marks.deleting].some((mark) => mark.has(agentId));
+  if (marked || runtime?.isBusy(agentId)) {
+    throw new Refusal('EXECUTION_BUSY', "Finish or stop this Agent's active work before archiving or restoring.");
+  }
+  return whileMarked(marks.organizing, agentId, async () => {
+    requireOwnAtRevision(await agents.get(agentId), expectedRevision);
+    await schedules?.pauseAgent(agentId).catch((error) => {
+      const detail =
+        error instanceof Error ? error.message : 'Cannot pause schedules. Agent archive state is unchanged.';
+      throw new Refusal('AGENT_CONFLICT', detail);
+    });
+    const { revision } = await agents.archive(request).catch((error) => {
+      if (!(error instanceof AgentStoreError)) throw error;
+      const detail = `${error.message} Schedules may already be paused; inspect before retrying.`;
+      throw new AgentStoreError(error.code, detail);
+    });
+    return { agentId, revision, archived };
+  });
+}
+
+/** Asked before anything is stopped for the agent's sake. */
+function requireOwnAtRevision(agent: AgentRecordSchema, expectedRevision: number): void {
+  if (agent.ownership === 'system') throw new Refusal('AGENT_PROTECTED');
+  if (agent.revision !== expectedRevision) throw new Refusal('AGENT_CONFLICT');
+}

@@ -1,0 +1,41 @@
+import type { z } from 'zod';
+import { SYSTEM_AGENT_IDS } from '../../contracts/agents/agent.js';
+import type { AgentCreateSchema } from '../../contracts/agents/agent-changes.js';
+import { agentSummary } from '../../contracts/agents/agent-list.js';
+import { agents as family } from '../../contracts/agents/agents.js';
+import { serve } from '../../contracts/serve.js';
+import type { AgentConfigurations } from '../agent-configurations.js';
+import type { AgentIcons } from '../agent-icons.js';
+import { agentPage, agentTextPage } from '../agent-pages.js';
+import type { AgentStore } from '../agent-store.js';
+import { agentReadiness, type ReadinessServices } from '../readiness/agent-readiness.js';
+import { verifyAgent } from '../readiness/verification.js';
+
+export interface AgentServices extends ReadinessServices {
+  readonly agents: AgentStore;
+  readonly configurations: AgentConfigurations;
+  readonly icons: AgentIcons;
+}
+
+export function agentHandlers(services: AgentServices) {
+  const { agents, configurations, icons } = services;
+  const readinessOf = (agentId: string) => agentReadiness(services, agentId);
+  return serve(family, {
+    'agents.list': async (page) => agentPage(await agents.list(), page),
+    'agents.inspect': async (page) => agentTextPage(await agents.get(page.agentId), page),
+    'agents.state': ({ agentId }) => readinessOf(agentId),
+    'agents.validate': ({ configuration }) => configurations.validate(configuration),
+    'agents.verify': (request) => verifyAgent({ ...services, readinessOf }, request),
+    'agents.create': async (_input, _refuse, { sent, key, agent }) => {
+      const request = sent as z.input<typeof AgentCreateSchema>; // it has passed the contract
+      return agentSummary(await configurations.create(request, key, agent?.connectionSources));
+    },
+    'agents.update': async (request, refuse, { agent }) => {
+      if (agent && SYSTEM_AGENT_IDS.some((id) => id === request.agentId)) {
+        refuse('AGENT_PROTECTED', 'System Agent settings require a direct user action in Settings or CLI.');
+      }
+      return agentSummary(await configurations.update(request, agent?.connectionSources));
+    },
+    'agents.refreshIcon': ({ agentId, expectedRevision }) => icons.refresh(agentId, expectedRevision),
+  });
+}

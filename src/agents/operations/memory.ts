@@ -1,0 +1,10 @@
+import { memory as family } from '../../contracts/agents/memory.js';
+import { serve } from '../../contracts/serve.js';
+import type { AgentMemory } from '../memory/agent-memory.js';
+
+export const memoryHandlers = ({ memory }: { readonly memory: AgentMemory }) =>
+  serve(family, {
+    'agents.memory.read': (page) => memory.read(page),
+    'agents.memory.save': (change, _refuse, { agent }) => memory.save(change, agent?.executionId),
+    'agents.memory.forget': (change, _refuse, { agent }) => memory.forget(change, agent?.executionId),
+  });

@@ -1,0 +1,133 @@
+import { z } from 'zod';
+import { UuidSchema } from '../identifiers.js';
+import type { Family } from '../operation.js';
+import { text } from '../text.js';
+import { AgentSessionSchema, AgentStateInputSchema, NewSessionInputSchema, NewSessionSchema } from './agent-state.js';
+
+const agentId = text(1, 100);
+const offset = z.int().min(0).default(0);
+const nextOffset = z.int().nullable();
+const selected = z.strictObject({ agentId, sessionId: UuidSchema });
+
+/** A piece of a message. The pieces of one message have its id, and join to its text and its thinking. */
+export const TranscriptPieceSchema = z.strictObject({
+  id: z.string(),
+  role: z.enum(['user', 'assistant']),
+  text: z.string(),
+  kind: z.enum(['pending', 'process', 'reply', 'partial', 'unknown']).optional(),
+  /** The line about a finished tool call. */
+  activity: z.boolean(),
+  thinking: z.string().optional(),
+  thinkingTruncated: z.boolean().optional(),
+  executionId: z.string().optional(),
+  executionStatus: z.string().optional(),
+  /** The results of its execution are shown with this message. */
+  resultOwner: z.boolean(),
+  truncated: z.boolean(),
+});
+export type TranscriptPieceSchema = z.output<typeof TranscriptPieceSchema>;
+
+export const SessionReadSchema = z.strictObject({ agentId, offset, expectedRevision: text(0, 64).optional() });
+export type SessionReadSchema = z.output<typeof SessionReadSchema>;
+
+export const SessionPageSchema = z.strictObject({
+  sessionId: UuidSchema.nullable(),
+  revision: z.string(),
+  /** The accounts that its last execution was given. */
+  connectionIds: z.array(z.string()).optional(),
+  messages: z.array(TranscriptPieceSchema),
+  nextOffset,
+  /** Some of the conversation cannot be shown. */
+  incomplete: z.boolean(),
+});
+export type SessionPageSchema = z.output<typeof SessionPageSchema>;
+
+export const SessionListSchema = z.strictObject({
+  agentId,
+  query: text(0, 200).default(''),
+  offset,
+  trash: z.boolean().default(false),
+});
+export type SessionListSchema = z.output<typeof SessionListSchema>;
+
+export const SessionItemSchema = z.strictObject({
+  id: UuidSchema,
+  title: z.string(),
+  preview: z.string(),
+  at: z.string(),
+  /** Who began the conversation. */
+  origin: z.string(),
+  /** Of its last execution. "empty" when nothing was said, and no text when nobody knows. */
+  status: z.string(),
+  trashed: z.boolean(),
+});
+export type SessionItemSchema = z.output<typeof SessionItemSchema>;
+
+export const SessionListPageSchema = z.strictObject({ items: z.array(SessionItemSchema), nextOffset });
+export type SessionListPageSchema = z.output<typeof SessionListPageSchema>;
+
+export const SessionCleanupSchema = z.strictObject({ moved: z.int(), purged: z.int() });
+export type SessionCleanupSchema = z.output<typeof SessionCleanupSchema>;
+
+export const sessions = {
+  'sessions.read': {
+    summary:
+      "Read the visible transcript of an Agent's selected conversation in bounded pieces, with a revision of its content. No tool and no model is called.",
+    mutation: false,
+    input: SessionReadSchema,
+    reply: SessionPageSchema,
+    errors: [],
+    examples: [],
+  },
+  'sessions.list': {
+    summary:
+      'List five recent conversations of an Agent, or those in whose retained text a query is found. The search is local: no model is asked.',
+    mutation: false,
+    input: SessionListSchema,
+    reply: SessionListPageSchema,
+    errors: [],
+    examples: [`ruruvevev call sessions.list '{"agentId":"dar-idovad"}'`],
+  },
+  'sessions.select': {
+    summary: 'Select a retained conversation, which the next message to the idle Agent continues. No work is started.',
+    mutation: true,
+    input: selected,
+    reply: selected,
+    errors: [],
+    examples: [],
+  },
+  'sessions.restore': {
+    summary: 'Bring a conversation back from the trash and protect it from automatic cleanup.',
+    mutation: true,
+    input: selected,
+    reply: z.strictObject({ restored: z.boolean() }),
+    errors: [],
+    examples: [],
+  },
+  'sessions.cleanup': {
+    summary:
+      'Move old conversations of an idle Agent to the trash, and delete those that have been there for 30 days. Only empty ones and scheduled ones that succeeded are old enough ever; execution evidence and outputs stay.',
+    mutation: true,
+    input: z.strictObject({ agentId }),
+    reply: SessionCleanupSchema,
+    errors: [],
+    examples: [],
+  },
+  'agents.session': {
+    summary:
+      'Identify the conversation that the next message to an Agent continues, without reading its history. Null means that there is none.',
+    mutation: false,
+    input: AgentStateInputSchema,
+    reply: AgentSessionSchema,
+    errors: [],
+    examples: [`ruruvevev call agents.session '{"agentId":"dar-idovad"}'`],
+  },
+  'agents.newSession': {
+    summary: 'Start an empty conversation with an idle Agent. Earlier conversations and working files stay on disk.',
+    mutation: true,
+    input: NewSessionInputSchema,
+    reply: NewSessionSchema,
+    errors: [],
+    examples: [`ruruvevev call agents.newSession '{"agentId":"dar-idovad"}'`],
+  },
+} as const satisfies Family;

@@ -1,0 +1,29 @@
+import type { ConnectionBindingsSchema } from './connections/connection-bindings.js';
+
+/** The run from which an agent asks. A request without it is the user's own. */
+export interface AgentRequestContext {
+  readonly agentId: string;
+  readonly executionId: string;
+  /** Its workspace folder and its output folder, fixed at the start of the run. */
+  readonly workspace: string | undefined;
+  readonly root: string | undefined;
+  /** The accounts whose data the run has seen so far. */
+  readonly connectionSources: ConnectionBindingsSchema;
+}
+
+/** What the host knows of a request beside its input. */
+export interface Call {
+  readonly agent?: AgentRequestContext;
+  /** Ends with the run that asks; the user's requests run to their end. */
+  readonly signal?: AbortSignal;
+  /** The input as it was sent, without the defaults that its contract fills in. */
+  readonly sent?: unknown;
+  /** Names the request, so that a repeated one does no work twice. */
+  readonly key?: string;
+  /** False when the application starts work by itself: scheduled runs and continued handoffs. */
+  readonly userStarted: boolean;
+  /** The improvement that a trial run tries out. */
+  readonly trialGuard?: { readonly agentId: string; readonly expectedRevision: number; readonly improvementId: string };
+  /** The accounts whose data the request carries over from another run. */
+  readonly handoffSources: ConnectionBindingsSchema;
+}

@@ -1,0 +1,129 @@
+import { setImmediate } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { defaultDesktopSettings } from '../contracts/desktop/desktop.js';
+import { openTestShell } from './desktop.fixture.js';
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+});
+afterEach(() => void vi.useRealTimers());
+
+const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000);
+const desktopSettings = (changes: object) => ({ desktop: { ...defaultDesktopSettings, ...changes } });
+
+test('with a password it starts locked, and unlocking brings the main window', async () => {
+  const { desktop, service } = await openTestShell({ password: 'cat' });
+  expect(desktop.seen).toEqual(['desktopLock']);
+  await service.openSecurity();
+  await expect(service.unlock('dog')).rejects.toThrow('Incorrect application password.');
+  expect(desktop.seen).toEqual(['desktopLock']);
+  vi.advanceTimersByTime(1_000);
+  await service.unlock('cat');
+  expect(desktop.seen).toEqual(['main']);
+});
+
+test.each([
+  { tray: true, seen: [] },
+  { tray: false, seen: ['desktopLock'] }, // there would be no other way back
+])('hiding locks, with a tray: $tray', async ({ tray, seen }) => {
+  const { desktop, service } = await openTestShell({ tray });
+  await service.changePassword('', 'cat');
+  await service.hide();
+  expect(desktop.seen).toEqual(seen);
+  expect(service.status()).toMatchObject({ locked: true, visible: false, trayAvailable: tray });
+  expect(desktop.window('main').concealed).toBe(true);
+  await service.unlock('cat');
+  expect(desktop.seen).toEqual(['main']);
+  expect(desktop.window('main').concealed).toBe(false);
+});
+
+test('a window that is minimised locks, and one that is restored while locked leads to unlocking', async () => {
+  const { desktop, service } = await openTestShell();
+  await service.changePassword('', 'cat');
+  await desktop.window('main').hide();
+  await setImmediate();
+  expect([service.locked, desktop.seen]).toEqual([true, []]);
+  await desktop.window('main').show();
+  await setImmediate();
+  expect(desktop.seen).toEqual(['desktopLock']);
+  desktop.window('main').visible = true; // without a word to anybody
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(desktop.seen).toEqual(['desktopLock']);
+});
+
+test('it hides when the user has been away, which only what they do while it is unlocked puts off', async () => {
+  const { desktop, service } = await openTestShell({ settings: desktopSettings({ autoHideMinutes: 5 }) });
+  await service.changePassword('', 'cat');
+  await minutes(4);
+  desktop.window('main').emit('activity');
+  await minutes(4);
+  expect(service.status()).toMatchObject({ visible: true, idleSeconds: 240 });
+  await minutes(1);
+  expect(service.status()).toMatchObject({ visible: false, locked: true });
+  await service.show();
+  await minutes(1);
+  desktop.window('desktopLock').emit('activity');
+  expect(service.status().idleSeconds).toBe(60);
+});
+
+test('closing the main window hides the application, and it opens again', async () => {
+  const { desktop, service, quit } = await openTestShell();
+  await desktop.window('main').close();
+  await setImmediate();
+  expect([service.status().visible, quit.mock.calls]).toEqual([false, []]);
+  desktop.tray?.onActivate();
+  await setImmediate();
+  expect(desktop.seen).toEqual(['main']);
+});
+
+test('closing the main window quits when it should not keep running, but asks before it stops work', async () => {
+  const { desktop, service, quit } = await openTestShell({ settings: desktopSettings({ keepRunning: false }) });
+  let isBusy = true;
+  service.follow({ isBusy: () => isBusy, status: vi.fn() });
+  const answers: ((accepted: boolean) => void)[] = [];
+  desktop.answer = () => new Promise((resolve) => answers.push(resolve));
+
+  await desktop.window('main').close();
+  await setImmediate();
+  await service.quit(); // the question is open
+  expect(desktop.opened).toEqual([
+    {
+      title: 'Ulmira',
+      message: 'Quit and stop running work?',
+      detail: 'Schedules will stop until you reopen the application.',
+      accept: 'Quit',
+      cancel: 'Keep running',
+    },
+  ]);
+  answers[0]?.(false);
+  await setImmediate();
+  expect([quit.mock.calls.length, desktop.seen]).toEqual([0, ['main']]);
+
+  isBusy = false;
+  await desktop.window('main').close();
+  await setImmediate();
+  expect([quit.mock.calls.length, service.quitting, desktop.seen]).toEqual([1, true, []]);
+});
+
+test('the tray speaks the language of the settings and offers to lock only with a password', async () => {
+  const { desktop, service, settings, shell } = await openTestShell();
+  expect(() => desktop.choose('Lock')).toThrow();
+  await service.changePassword('', 'cat');
+  settings.uiLanguage = 'zh-TW';
+  shell.settingsChanged(settings);
+  desktop.choose('鎖定');
+  await setImmediate();
+  expect(desktop.seen).toEqual(['desktopLock']);
+  expect(desktop.window('desktopLock').options).toMatchObject({ hash: '#desktopLock&uiLanguage=zh-TW' });
+});
+
+test('locking the screen locks the application, if it has a password', async () => {
+  const { desktop, service } = await openTestShell();
+  desktop.power.emit('lock');
+  await setImmediate();
+  expect(desktop.seen).toEqual(['main']);
+  await service.changePassword('', 'cat');
+  desktop.power.emit('lock');
+  await setImmediate();
+  expect(desktop.seen).toEqual(['desktopLock']);
+});

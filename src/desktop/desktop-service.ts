@@ -1,0 +1,233 @@
+import type { DesktopStatusSchema } from '../contracts/desktop/desktop.js';
+import type { AgentRuntime } from '../executions/agent-runtime.js';
+import type { AppWindow, Desktop } from '../platform/desktop.js';
+import type { DesktopLock } from './application-lock.js';
+import { inBackground, tellFailure } from './in-background.js';
+import { Navigation } from './navigation.js';
+import { type QuitParts, QuitRequest } from './quit-request.js';
+import { SmallWindow } from './small-window.js';
+import { TrayIcon } from './tray-icon.js';
+import type { ApplicationWindows } from './windows/application-windows.js';
+import { WorkNotices } from './work-notices.js';
+
+export interface DesktopParts extends QuitParts {
+  readonly lock: DesktopLock;
+  readonly system: Pick<Desktop, 'dialogs' | 'followPower' | 'openNotices' | 'openTray'>;
+  readonly windows: ApplicationWindows;
+}
+
+/** What agents do, as far as the desktop has to know. */
+export type Work = Pick<AgentRuntime, 'isBusy' | 'status'>;
+
+const LOOK_MS = 1_000;
+
+/** Makes the application a part of the desktop: when its windows show, hide, lock and end, and what it tells meanwhile. */
+export class DesktopService {
+  readonly notices: WorkNotices;
+  readonly #navigation: Navigation;
+  readonly #tray: TrayIcon;
+  readonly #small: SmallWindow;
+  readonly #quit: QuitRequest;
+  #work: Work | undefined;
+  #activeAt = Date.now();
+  #timer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly parts: DesktopParts) {
+    const { system, windows, settings, texts, lock } = parts;
+    this.notices = new WorkNotices({
+      settings,
+      texts,
+      isWatched: () => !this.locked && windows.main?.focused === true,
+      agentOf: (executionId) => this.#work?.status(executionId).target.id,
+      onClick: (target) => {
+        this.#navigation.target = target;
+        inBackground(this.show());
+      },
+    });
+    this.#navigation = new Navigation((target) => void windows.main?.send('onDesktopNavigate', target));
+    this.#tray = new TrayIcon(this, { system, settings, texts, lock });
+    this.#quit = new QuitRequest(parts);
+    this.#small = new SmallWindow((kind) => {
+      const window = windows.openSmall(kind);
+      window.on('activity', this.#onActivity);
+      return window;
+    });
+  }
+
+  get locked(): boolean {
+    return this.parts.lock.locked;
+  }
+
+  get quitting(): boolean {
+    return this.#quit.granted;
+  }
+
+  isAuxiliary(window: AppWindow): boolean {
+    return this.#small.is(window);
+  }
+
+  status(): DesktopStatusSchema {
+    const { lock, windows } = this.parts;
+    return {
+      locked: lock.locked,
+      passwordSet: lock.passwordSet,
+      trayAvailable: this.#tray.available,
+      notificationSupported: this.notices.supported,
+      notificationStatus: this.notices.status,
+      retryAfterSeconds: lock.retryAfterSeconds,
+      idleSeconds: Math.max(0, Math.floor((Date.now() - this.#activeAt) / 1_000)),
+      visible: windows.main?.visible ?? false,
+    };
+  }
+
+  /** Resolves when it has found what this desktop offers. */
+  async start(): Promise<void> {
+    const { system, lock } = this.parts;
+    this.#timer = setInterval(() => inBackground(this.#look()), LOOK_MS).unref();
+    const power = system.followPower();
+    power.on('resume', () => {
+      this.#activeAt = Date.now();
+    });
+    power.on('lock', () => {
+      if (lock.passwordSet && !this.quitting) inBackground(this.lockNow());
+    });
+    await Promise.all([this.#tray.open(), this.notices.open(system)]);
+  }
+
+  /** From now on it knows what agents do. */
+  follow(work: Work): void {
+    this.#work = work;
+  }
+
+  settingsChanged(): void {
+    this.#activeAt = Date.now();
+    this.#tray.update();
+  }
+
+  /** Brings the main window to the front; while locked, the one for unlocking. Fails when no window can be opened. */
+  async show(): Promise<void> {
+    this.#activeAt = Date.now();
+    if (this.locked) return this.#small.show('desktopLock');
+    const main = this.parts.windows.main ?? this.#openMain();
+    await main.opened;
+    if (this.locked) return; // meanwhile
+    await main.show();
+    this.#navigation.deliver();
+  }
+
+  async hide(): Promise<void> {
+    const { lock, windows, settings } = this.parts;
+    if (settings().desktop.lockOnHide && lock.passwordSet) await this.lockNow(false);
+    await Promise.all(windows.content.map((window) => window.hide()));
+    if (this.locked && !this.#tray.available) await this.show();
+    else await this.#small.hide();
+  }
+
+  /** Fails without a password. */
+  async lockNow(show = true): Promise<void> {
+    const { lock, windows } = this.parts;
+    if (!lock.locked) {
+      lock.lock();
+      this.notices.clear();
+      this.#tray.update();
+      this.#small.close();
+      await Promise.all(windows.content.map(conceal));
+    }
+    if (show) await this.show();
+  }
+
+  async unlock(password: string): Promise<void> {
+    const { lock, windows } = this.parts;
+    await lock.unlock(password);
+    this.#tray.update();
+    for (const window of windows.content) await window.conceal(false);
+    await this.show().catch(tellFailure); // it is unlocked all the same
+    this.#small.close(); // not before: the browser would end with its last window
+  }
+
+  async changePassword(currentPassword: string, newPassword: string | null): Promise<void> {
+    await this.parts.lock.change(currentPassword, newPassword);
+    this.#tray.update();
+  }
+
+  openSecurity(): Promise<void> {
+    return this.locked ? this.show() : this.#small.show('desktopSecurity');
+  }
+
+  openPreview(path: string, uiLanguage: string): void {
+    this.#attach(this.parts.windows.openPreview(path, uiLanguage));
+  }
+
+  /** The page of the main window can go where a notice leads. */
+  ready(): void {
+    this.#navigation.pageIsReady = true;
+    if (!this.locked) this.#navigation.deliver();
+  }
+
+  /** Ends the application, after a question if that would stop work. */
+  quit(): Promise<void> {
+    return this.#quit.make(this.#work?.isBusy() ?? false);
+  }
+
+  close(): void {
+    this.#quit.granted = true;
+    clearInterval(this.#timer);
+    this.#tray.close();
+    this.notices.close();
+  }
+
+  #openMain(): AppWindow {
+    const window = this.parts.windows.openMain();
+    this.#attach(window);
+    window.on('loading', () => {
+      this.#navigation.pageIsReady = false;
+    });
+    window.opened.then(
+      () => window.once('closed', () => inBackground(this.#onMainClosed())),
+      () => {}, // told to those who wanted to see it
+    );
+    return window;
+  }
+
+  #attach(window: AppWindow): void {
+    window.on('activity', this.#onActivity).on('focused', this.#onActivity);
+    window.on('shown', () => {
+      if (this.locked) inBackground(Promise.all([conceal(window), this.show()]));
+      else this.#onActivity();
+    });
+    window.on('hidden', () => {
+      const { lock, settings } = this.parts;
+      if (this.locked || !lock.passwordSet || !settings().desktop.lockOnHide) return;
+      inBackground(this.lockNow(!this.#tray.available));
+    });
+  }
+
+  /** The browser cannot refuse the click that closes a window, so the window comes back if it should have stayed. */
+  async #onMainClosed(): Promise<void> {
+    if (this.quitting) return;
+    if (this.parts.settings().desktop.keepRunning) return this.hide();
+    await this.quit();
+    if (!this.quitting) await this.show();
+  }
+
+  async #look(): Promise<void> {
+    const { windows, settings } = this.parts;
+    if (this.locked) {
+      await Promise.all(windows.content.filter(({ visible }) => visible).map(conceal));
+      return;
+    }
+    const { autoHideMinutes } = settings().desktop;
+    const isIdle = Date.now() - this.#activeAt >= autoHideMinutes * 60_000;
+    if (autoHideMinutes > 0 && isIdle && windows.main?.visible) await this.hide();
+  }
+
+  readonly #onActivity = (): void => {
+    if (!this.locked) this.#activeAt = Date.now();
+  };
+}
+
+/** What a locked window shows is hidden even where the window itself cannot be. */
+async function conceal(window: AppWindow): Promise<void> {
+  await window.conceal(true);
+  await window.hide();
+}

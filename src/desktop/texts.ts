@@ -1,0 +1,85 @@
+import { defaultBrand } from '../contracts/application.js';
+import type { UiLocale } from '../contracts/settings/ui-locale.js';
+
+const english = {
+  show: (brand: string) => `Show ${brand}`,
+  hide: 'Hide',
+  lock: 'Lock',
+  passwordSettings: 'Password settings',
+  quit: (brand: string) => `Quit ${brand}`,
+
+  testNotice: 'Test notification',
+  completed: 'Background work completed',
+  failed: 'Work needs attention',
+  notStarted: 'Scheduled work could not start',
+  several: (count: number, brand: string) => `${count} work updates. Open ${brand} to review.`,
+
+  quitWhileWorking: {
+    message: 'Quit and stop running work?',
+    detail: 'Schedules will stop until you reopen the application.',
+    cancel: 'Keep running',
+    accept: 'Quit',
+  },
+
+  unlockWindow: (brand: string) => `Unlock ${brand}`,
+  passwordWindow: 'Application password',
+  previewWindow: (file: string) => `${file} — Output`,
+  exportAgent: 'Export Agent',
+  importAgent: 'Import Agent',
+  agentBundle: 'Agent bundle',
+  saveOutput: 'Save output as',
+  report: 'Report',
+};
+export type HostTexts = typeof english;
+
+const chinese: HostTexts = {
+  show: (brand) => `顯示 ${brand}`,
+  hide: '隱藏',
+  lock: '鎖定',
+  passwordSettings: '密碼設定',
+  quit: (brand) => `結束 ${brand}`,
+
+  testNotice: '測試通知',
+  completed: '背景工作已完成',
+  failed: '工作需要處理',
+  notStarted: '排程工作無法啟動',
+  several: (count, brand) => `${count} 項工作更新，請開啟 ${brand} 查看。`,
+
+  quitWhileWorking: {
+    message: '結束程式並停止執行中的工作？',
+    detail: '排程會停止，直到你重新開啟程式。',
+    cancel: '繼續執行',
+    accept: '結束',
+  },
+
+  unlockWindow: (brand) => `解鎖 ${brand}`,
+  passwordWindow: '應用程式密碼',
+  previewWindow: (file) => `${file} — 成果`,
+  exportAgent: '匯出 Agent',
+  importAgent: '匯入 Agent',
+  agentBundle: 'Agent 套件',
+  saveOutput: '另存成果檔案',
+  report: '報告',
+};
+
+/** What the application says outside its pages: in the tray, in notices and in the system's dialogs. */
+export const hostTexts: Record<UiLocale, HostTexts> = { en: english, 'zh-TW': chinese };
+
+/** Why the application does not start. The language may be what could not be read, so these are in English only. */
+export const startErrors = {
+  endpoint: {
+    title: `Cannot start ${defaultBrand}`,
+    text: 'Another application owner is running or the local operation endpoint is unavailable.',
+  },
+  settings: {
+    title: 'Cannot open saved settings',
+    text: 'The settings file could not be loaded. Restore or repair it before reopening. It has not been overwritten.',
+  },
+  lock: {
+    title: 'Cannot load application lock',
+    text: 'Restore desktop-lock.json from backup before reopening. Saved data has not been changed.',
+  },
+  // These say what the cause says.
+  agents: { title: 'Cannot open the Agents of the workspace' },
+  other: { title: `Cannot start ${defaultBrand}` },
+} satisfies Record<string, { title: string; text?: string }>;

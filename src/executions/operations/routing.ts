@@ -1,0 +1,48 @@
+import { routing as family, type SpecialistsSchema } from '../../contracts/executions/routing.js';
+import { Refusal } from '../../contracts/operation.js';
+import { serve } from '../../contracts/serve.js';
+import { listPage } from '../../kernel/pages.js';
+import { cutText } from '../../kernel/text.js';
+import type { RoutingCandidate } from '../routing/agent-routing.js';
+import { createRouting, type RoutingServices } from '../routing/create-routing.js';
+
+export function routingHandlers(services: RoutingServices) {
+  const { candidates, decisions, handoffs } = createRouting(services);
+  return serve(family, {
+    'agents.specialists': async (page) => {
+      const { items, ...end } = listPage(await candidates(), page, shownCandidate);
+      return { specialists: items, ...end };
+    },
+    'agents.route': async ({ context }, _refuse, { agent }) => {
+      if (agent?.agentId !== ASSISTANT) {
+        throw new Refusal('AGENT_CONFLICT', 'Only active primary assistant can route its current request.');
+      }
+      const decision = await decisions.of(agent.executionId, context);
+      if (decision.source === 'language-model') return { status: 'fallback' as const, ...decision };
+      return handoffs.request(agent.executionId, { targetId: decision.targetId, context });
+    },
+    'agents.handoff': async (request, _refuse, { agent }) => {
+      if (agent?.agentId !== ASSISTANT) {
+        throw new Refusal('AGENT_CONFLICT', 'Only an active primary assistant execution can request handoff.');
+      }
+      return handoffs.request(agent.executionId, request);
+    },
+    'agents.handoff.continue': async ({ executionId }, _refuse, { agent }) => {
+      if (agent) {
+        const detail = 'Continue handoff through the visible UI or CLI, not from an Agent.';
+        throw new Refusal('AGENT_CONFLICT', detail);
+      }
+      return handoffs.continue(executionId);
+    },
+  });
+}
+
+const ASSISTANT = 'dar-idovad';
+
+function shownCandidate(candidate: RoutingCandidate): SpecialistsSchema['specialists'][number] {
+  const name = cutText(candidate.name, { units: 80 });
+  const purpose = cutText(candidate.purpose, { units: 250 });
+  const when = cutText(candidate.when, { units: 250 });
+  const summaryOnly = name !== candidate.name || purpose !== candidate.purpose || when !== candidate.when;
+  return { ...candidate, name, purpose, when, summaryOnly };
+}

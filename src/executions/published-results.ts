@@ -1,0 +1,132 @@
+import type { ExecutionEvent } from '../contracts/executions/execution-event.js';
+import type { WorkerEventOf } from '../contracts/executions/worker-messages.js';
+import { type Envelope, failure } from '../contracts/failure.js';
+import { MAX_JSON_BYTES } from '../contracts/limits.js';
+import { Refusal } from '../contracts/operation.js';
+import type {
+  OutputAttributionSchema,
+  OutputDiagnosticsSchema,
+  OutputWriteResultSchema,
+} from '../contracts/outputs/output-result.js';
+import type { UiPreview } from '../contracts/outputs/ui-preview.js';
+import { jsonBytes } from '../contracts/request.js';
+import type { Execution } from './execution.js';
+import type { WorkerPool } from './worker-pool.js';
+
+/** The shared output folder, as running agents use it. */
+export interface AgentOutputs {
+  /** Checks the request, too: its refusal names the fields that are wrong. */
+  publish(
+    outputDirectory: string,
+    request: Record<string, unknown>,
+    options: {
+      /** The same request under the same id is written once. */
+      readonly requestId: string;
+      readonly attribution: OutputAttributionSchema;
+      readonly isCancelled: () => boolean;
+      readonly workspaceDirectory: string | undefined;
+    },
+  ): Promise<OutputWriteResultSchema>;
+  /** Tells of every write, whoever made it, until the returned function is called. */
+  subscribe(listener: (output: OutputWriteResultSchema) => void): () => void;
+}
+
+/** Results that agents show without saving them. */
+export interface AgentPreviews {
+  /** Undefined when it is no preview, or one that is too large. */
+  check(preview: Record<string, unknown>): UiPreview | undefined;
+  diagnose(preview: UiPreview): OutputDiagnosticsSchema;
+  /** Keeps it with the execution. */
+  capture(agentId: string, executionId: string, preview: UiPreview): Promise<void>;
+}
+
+/** What fits a reply together with the fields around it. */
+const MAX_REQUEST_BYTES = MAX_JSON_BYTES - 180;
+
+/** Relays what agents publish and show. What failed last, an execution cannot end well with. */
+export class PublishedResults {
+  /** Whether previews are judged for their layout. */
+  diagnosticsEnabled = () => true;
+
+  constructor(
+    private readonly workers: WorkerPool,
+    private readonly publish: (event: ExecutionEvent) => void,
+    private readonly outputs: AgentOutputs | undefined,
+    private readonly previews: AgentPreviews | undefined,
+  ) {}
+
+  async write(execution: Execution, { callId, input }: WorkerEventOf<'output_write'>): Promise<void> {
+    let result: Envelope;
+    try {
+      result = { ok: true, data: await this.#write(execution, callId, input) };
+      execution.outputFailure = null;
+    } catch (error) {
+      const refusal = error instanceof Refusal ? error : unexpected(error);
+      const { code, detail, fields, amend } = refusal;
+      result = { ok: false, error: { ...failure(code, 'output.write', [...fields], detail).error, ...amend } };
+      execution.outputFailure = { code, message: detail ?? '' };
+    }
+    this.workers.send(execution.target.id, { type: 'output_result', executionId: execution.id, callId, result });
+  }
+
+  async #write(execution: Execution, callId: string, input: Record<string, unknown>): Promise<OutputWriteResultSchema> {
+    const { id: executionId, target, outputDirectory, workspaceDirectory, agentContext } = execution;
+    if (!this.outputs || outputDirectory === undefined || !execution.isWorking) {
+      throw new Refusal('OUTPUT_WRITE_FAILED', 'Output publication is unavailable for this execution.');
+    }
+    if (jsonBytes(input) > MAX_REQUEST_BYTES) {
+      throw new Refusal(
+        'INVALID_REQUEST',
+        'Output request exceeds 32 KiB; reduce document/image size, or use smaller append chunks for text.',
+      );
+    }
+    const { pathBase, ...request } = input;
+    return this.outputs.publish(outputDirectory, pathBase === 'shared' ? request : { ...request, agentId: target.id }, {
+      requestId: `agent:${executionId}:${callId}`,
+      attribution: {
+        source: 'agent',
+        agentId: target.id,
+        executionId,
+        ...(agentContext && { connectionSources: agentContext.connectionSources ?? [] }),
+      },
+      isCancelled: () => !execution.isWorking,
+      workspaceDirectory,
+    });
+  }
+
+  async show(execution: Execution, { callId, preview }: WorkerEventOf<'ui_preview'>): Promise<void> {
+    const result = await this.#show(execution, preview);
+    this.workers.send(execution.target.id, { type: 'ui_preview_result', executionId: execution.id, callId, result });
+  }
+
+  async #show(execution: Execution, candidate: Record<string, unknown>): Promise<Envelope> {
+    const { id: executionId, target } = execution;
+    const fits = execution.isWorking && jsonBytes(candidate) <= MAX_REQUEST_BYTES;
+    const preview = fits ? this.previews?.check(candidate) : undefined;
+    if (!this.previews || !preview) return failure('INVALID_REQUEST', 'render_ui', ['preview']);
+    const diagnostics = this.#diagnose(preview);
+    try {
+      await this.previews.capture(target.id, executionId, preview);
+    } catch (error) {
+      console.error(`A preview of execution ${executionId} could not be kept:`, error);
+      const detail = 'Could not retain this preview. Retry before claiming success.';
+      return failure('INVALID_REQUEST', 'render_ui', [], detail);
+    }
+    this.publish({ type: 'ui_preview', executionId, preview });
+    execution.outputFailure = null;
+    return { ok: true, data: { saved: false, previewId: preview.id, ...(diagnostics && { diagnostics }) } };
+  }
+
+  #diagnose(preview: UiPreview): OutputDiagnosticsSchema | undefined {
+    try {
+      return this.diagnosticsEnabled() ? this.previews?.diagnose(preview) : undefined;
+    } catch {
+      return undefined; // advice only: the preview is shown without it
+    }
+  }
+}
+
+function unexpected(error: unknown): Refusal {
+  console.error('An output could not be written:', error);
+  return new Refusal('OUTPUT_WRITE_FAILED', undefined, [], { partialState: 'unknown' });
+}

@@ -1,0 +1,88 @@
+import { mkdir } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { ExecutionOutcomeSchema } from '../contracts/executions/execution-outcome.js';
+import { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
+import { type AgentFolder, EXECUTIONS, MAX_RECORD_BYTES, type RecordHead } from '../formats/execution-files.js';
+import { atomicFile } from '../kernel/atomic-file.js';
+import { AgentStoreError } from '../kernel/errors.js';
+import { managedPath } from '../kernel/managed-path.js';
+import { cutText } from '../kernel/text.js';
+import { textFile } from '../kernel/text-file.js';
+
+/** The door to the agents' files. While a task of `access` runs, nobody else touches any of them. */
+export interface AgentFolders {
+  list(): Promise<readonly AgentFolder[]>;
+  access<Result>(
+    agentId: string,
+    rules: Record<string, never>,
+    task: (agent: AgentFolder) => Result | Promise<Result>,
+  ): Promise<Result>;
+}
+
+/** Replaces a file of an execution's folder. */
+export async function writeExecutionFile(
+  { directory }: AgentFolder,
+  executionId: string,
+  name: string,
+  content: string | Uint8Array,
+): Promise<void> {
+  const path = await managedPath(directory, `${EXECUTIONS}/${executionId}/${name}`, true);
+  await mkdir(dirname(path), { recursive: true, mode: 0o700 });
+  await atomicFile(path, content);
+}
+
+export const writeRecord = (agent: AgentFolder, record: ExecutionRecordSchema): Promise<void> =>
+  writeExecutionFile(agent, record.outcome.id, 'record.json', recordBytes(ExecutionRecordSchema.parse(record)));
+
+/** The record of an execution, or undefined when the agent has none. A damaged one is refused and left as it is. */
+export async function readRecord(agent: AgentFolder, executionId: string): Promise<ExecutionRecordSchema | undefined> {
+  const path = await managedPath(agent.directory, `${EXECUTIONS}/${executionId}/record.json`);
+  const text = await textFile(path, MAX_RECORD_BYTES);
+  if (text === null) return undefined;
+  const record = parseRecord(text);
+  requirePlace(agent, executionId, record);
+  return record;
+}
+
+const RecordHeadSchema = ExecutionRecordSchema.omit({ analysis: true });
+
+export type ListedOutcome = Pick<
+  ExecutionOutcomeSchema,
+  'id' | 'target' | 'status' | 'startedAt' | 'endedAt' | 'sessionId'
+>;
+
+/** What lists tell of an execution. Fails where `readRecord` would. */
+export function listedOutcome(agent: AgentFolder, executionId: string, head: RecordHead): ListedOutcome {
+  const record = RecordHeadSchema.parse(head);
+  requirePlace(agent, executionId, record);
+  const { id, target, status, startedAt, endedAt, sessionId } = record.outcome;
+  return { id, target, status, startedAt, endedAt, sessionId };
+}
+
+function requirePlace(agent: AgentFolder, executionId: string, { outcome }: RecordHead): void {
+  const { id, target, agentDirectory } = outcome;
+  if (id === executionId && target.id === agent.id && agentDirectory === agent.directory) return;
+  throw new AgentStoreError('AGENT_STORAGE_FAILED', 'Execution record identity does not match its directory.');
+}
+
+function parseRecord(text: string): ExecutionRecordSchema {
+  try {
+    return ExecutionRecordSchema.parse(JSON.parse(text));
+  } catch (cause) {
+    const detail = 'Execution record is invalid; its files have been retained for inspection.';
+    throw Object.assign(new AgentStoreError('AGENT_STORAGE_FAILED', detail), { cause });
+  }
+}
+
+/** Never more than can be read again: the longest pieces of evidence are cut until it fits. */
+function recordBytes(record: ExecutionRecordSchema): Buffer {
+  // Only once: to measure a long text takes as long as to encode it.
+  let bytes = Buffer.from(JSON.stringify(record));
+  for (let limit = 65_536; bytes.length > MAX_RECORD_BYTES && record.analysis && limit >= 1; limit /= 2) {
+    const events = record.analysis.events.map((event) =>
+      event.data.length > limit ? { ...event, data: cutText(event.data, { units: limit }), truncated: true } : event,
+    );
+    bytes = Buffer.from(JSON.stringify({ ...record, analysis: { ...record.analysis, events, truncated: true } }));
+  }
+  return bytes;
+}

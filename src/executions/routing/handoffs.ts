@@ -1,0 +1,86 @@
+import type { Call } from '../../contracts/call.js';
+import type { ExecutionStartSchema } from '../../contracts/executions/execution.js';
+import type { ExecutionOutcomeSchema, HandoffSchema } from '../../contracts/executions/execution-outcome.js';
+import type { HandoffReplySchema, HandoffRequestSchema } from '../../contracts/executions/routing.js';
+import { Refusal } from '../../contracts/operation.js';
+import type { AgentRuntime } from '../agent-runtime.js';
+import { liveOutcome } from '../start/live-outcome.js';
+import type { RoutingCandidate } from './agent-routing.js';
+import type { RouteDecisions } from './route-decisions.js';
+
+export interface HandoffServices {
+  readonly runtime: Pick<
+    AgentRuntime,
+    'isBusy' | 'requestHandoff' | 'status' | 'connectionContext' | 'handoffImages' | 'handoffFiles'
+  >;
+  readonly decisions: Pick<RouteDecisions, 'of'>;
+  readonly workspace: () => string;
+  readonly candidates: () => Promise<readonly RoutingCandidate[]>;
+  readonly sessions: { current(agentId: string): Promise<string | null> };
+  readonly start: (request: ExecutionStartSchema, call: Call) => Promise<ExecutionOutcomeSchema>;
+}
+
+/** The primary assistant requests them; they begin when its turn has ended and the user goes on. */
+export class Handoffs {
+  /** What has been continued since the application started, so that nothing is sent twice. */
+  readonly #continued = new Map<string, Promise<ExecutionOutcomeSchema>>();
+
+  constructor(private readonly services: HandoffServices) {}
+
+  /** A destination that the chooser is sure of counts more than the one that the assistant has named. */
+  async request(executionId: string, { targetId, context }: HandoffRequestSchema): Promise<HandoffReplySchema> {
+    const { runtime, decisions, candidates } = this.services;
+    const decision = await decisions.of(executionId, context);
+    const destination = decision.source === 'kivo' ? decision.targetId : targetId;
+    const target = (await candidates()).find(({ id }) => id === destination);
+    if (!target) {
+      const detail = 'Choose an available destination from agents.specialists; the request was not sent.';
+      throw new Refusal('AGENT_NOT_FOUND', detail, ['targetId']);
+    }
+    if (runtime.isBusy(target.id)) throw new Refusal('EXECUTION_BUSY', undefined, ['targetId']);
+    const handoff = runtime.requestHandoff(executionId, target, context);
+    return { status: 'requested', source: decision.source, handoff };
+  }
+
+  /** Asked again, it tells of the execution that it has started already. */
+  continue(executionId: string): Promise<ExecutionOutcomeSchema> {
+    const key = `${this.services.workspace()}:${executionId}`;
+    const known = this.#continued.get(key);
+    if (known) return known;
+    const start = this.#start(executionId, this.#handoffOf(executionId));
+    this.#continued.set(key, start);
+    start.catch(() => this.#continued.delete(key)); // nothing was sent, so it may be tried again
+    return start;
+  }
+
+  #handoffOf(executionId: string): HandoffSchema {
+    const { runtime, workspace } = this.services;
+    const source = liveOutcome(runtime, executionId);
+    if (!source) {
+      throw conflict(
+        'Source execution is no longer live. Inspect its retained record and existing specialist conversation before manually continuing; nothing was sent.',
+      );
+    }
+    if (source.workspaceDirectory !== workspace() || source.status !== 'succeeded' || !source.handoff) {
+      throw conflict('Wait for a successful Ask handoff in this workspace. Nothing was sent.');
+    }
+    return source.handoff;
+  }
+
+  async #start(executionId: string, { target, prompt }: HandoffSchema): Promise<ExecutionOutcomeSchema> {
+    const { runtime, sessions, start } = this.services;
+    const context = runtime.connectionContext(executionId);
+    const request: ExecutionStartSchema = {
+      target,
+      prompt,
+      intent: 'conversation',
+      expectedSessionId: await sessions.current(target.id),
+      images: runtime.handoffImages(executionId),
+      files: runtime.handoffFiles(executionId),
+      connectionIds: context?.explicitConnectionIds ?? context?.selectedConnectionIds,
+    };
+    return start(request, { userStarted: false, handoffSources: context?.connectionSources ?? [] });
+  }
+}
+
+const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);

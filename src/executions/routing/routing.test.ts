@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { openTestHost } from '../../host/host.fixture.js';
+import type { ScriptedWorker } from '../scripted-worker.fixture.js';
+
+const assistant = { id: 'dar-idovad', name: 'Ask', kind: 'ask' };
+const image = { name: 'dot.gif', mimeType: 'image/gif', data: Buffer.from('GIF89a......').toString('base64') };
+
+/** What the agent gets for a call of its operation tool. */
+async function ask(worker: ScriptedWorker, operation: string, input: object = {}) {
+  const callId = crypto.randomUUID();
+  worker.say({ type: 'operation_request', callId, request: { operation, input } });
+  const answer = () => worker.heard.find((message) => 'callId' in message && message.callId === callId);
+  await expect.poll(answer).toBeDefined();
+  return (answer() as unknown as { result: unknown }).result;
+}
+
+test('the assistant hands a request over, and the user goes on with it once', async () => {
+  const host = await openTestHost();
+  const { id: executionId } = await host.data('execution.start', {
+    target: assistant,
+    prompt: 'Sum up.',
+    images: [image],
+  });
+  const worker = await host.started();
+  const { id: writer } = await host.agents.create({ name: 'Writer', purpose: 'p'.repeat(251) }, 'writer');
+  expect(await ask(worker, 'agents.specialists', { offset: 4 })).toMatchObject({
+    data: { specialists: [{ id: writer, purpose: 'p'.repeat(250), summaryOnly: true }], complete: true },
+  });
+  expect(await ask(worker, 'agents.route')).toEqual({
+    ok: true,
+    data: { status: 'fallback', source: 'language-model', reason: 'unavailable' },
+  });
+  expect(await ask(worker, 'agents.handoff', { targetId: assistant.id })).toMatchObject({
+    error: { code: 'AGENT_NOT_FOUND', invalidParameters: ['targetId'] },
+  });
+  expect(await ask(worker, 'agents.handoff', { targetId: writer, context: 'Briefly.' })).toMatchObject({
+    data: { status: 'requested', source: 'language-model', handoff: { target: { id: writer, kind: 'agent' } } },
+  });
+  expect(await ask(worker, 'agents.list')).toMatchObject({ error: { code: 'AGENT_CONFLICT' } });
+
+  const goOn = () => host.ask('agents.handoff.continue', { executionId });
+  expect(await goOn()).toMatchObject({ error: { message: expect.stringContaining('Wait for a successful Ask') } });
+  worker.say({ type: 'completed' });
+  await expect.poll(async () => (await host.data('execution.status')).status).toBe('succeeded');
+  host.models.credential = false;
+  expect(await goOn()).toMatchObject({ error: { code: 'PROVIDER_CREDENTIAL_MISSING' } });
+  host.models.credential = true;
+  const [first, second] = await Promise.all([goOn(), goOn()]);
+  expect(first).toMatchObject({ ok: true, data: { status: 'running', target: { id: writer } } });
+  expect(second).toEqual(first);
+  expect(await goOn()).toEqual(first);
+  const receiver = await host.started(2);
+  expect(receiver.started).toMatchObject([
+    {
+      prompt: expect.stringMatching(/^Original user request:\nSum up\..*Briefly\.$/s),
+      images: [image],
+      agentContext: { id: writer, memoryWritesAllowed: false },
+    },
+  ]);
+});
+
+test('only the running assistant routes, and only the user goes on', async () => {
+  const { ask: request } = await openTestHost();
+  for (const [operation, input] of [
+    ['agents.route', {}],
+    ['agents.handoff', { targetId: 'create-agent' }],
+    ['agents.handoff.continue', { executionId: crypto.randomUUID() }],
+  ] as const) {
+    expect(await request(operation, input)).toMatchObject({ error: { code: 'AGENT_CONFLICT' } });
+  }
+});

@@ -1,0 +1,134 @@
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openTestHost } from '../../host/host.fixture.js';
+
+const target = { id: 'dar-idovad', name: 'whoever', kind: 'agent' };
+const image = { name: 'dot.gif', mimeType: 'image/gif', data: Buffer.from('GIF89a......').toString('base64') };
+const file = (name: string, text = name) => ({ name, data: Buffer.from(text).toString('base64') });
+const refused = (code: string, invalidParameters: string[] = []) => ({ ok: false, error: { code, invalidParameters } });
+
+test.each([
+  ['what the user says', { prompt: ' Hello ', images: [image] }, /^Hello$/],
+  ['to look at images', { images: [image] }, /^Please describe or analyze the attached images\.$/],
+  [
+    'to take note of files',
+    { files: [file('a.csv'), file('b.txt')] },
+    /directory: work\/uploads\/a\.csv, work\/uploads\/b\.txt\. Ack/,
+  ],
+  ['both', { images: [image], files: [file('a.csv')] }, /^Please describe .* work\/uploads\/a\.csv\. Ack/],
+])('the agent is asked %s', async (_, request, task) => {
+  const host = await openTestHost();
+  const { id, sessionId } = await host.data('execution.start', { target, ...request });
+  const worker = await host.started();
+  expect(worker.started).toMatchObject([
+    {
+      executionId: id,
+      target: { id: 'dar-idovad', name: 'Ask Ulmira', kind: 'ask' },
+      prompt: expect.stringMatching(task),
+      agentContext: { sessionId, memoryWritesAllowed: 'prompt' in request, memory: { revision: 0 } },
+    },
+  ]);
+});
+
+test('who has several reasons to be refused is told the first, and nothing is left behind', async () => {
+  const { ask, models, directory, data, agents } = await openTestHost();
+  const start = (request: object = {}) => ask('execution.start', { target, ...request });
+  Object.assign(models, { credential: false, known: false });
+  expect(await start({ target: { ...target, id: 'nobody' } })).toMatchObject(refused('AGENT_NOT_FOUND'));
+  expect(await start()).toMatchObject(refused('INVALID_REQUEST', ['prompt']));
+  expect(await start({ intent: 'activation' })).toMatchObject(refused('INVALID_REQUEST', ['prompt']));
+  expect(await start({ prompt: 'Hi' })).toMatchObject(refused('PROVIDER_CREDENTIAL_MISSING', ['tier']));
+  models.credential = true;
+  const unexpected = { prompt: 'Hi', expectedSessionId: crypto.randomUUID() };
+  expect(await start(unexpected)).toMatchObject(refused('MODEL_UNAVAILABLE', ['tier']));
+  models.known = null; // nobody knows, so it is tried
+  expect(await start(unexpected)).toMatchObject(refused('AGENT_CONFLICT'));
+
+  const coding = { projectDirectory: directory, packages: [], skills: [], extensions: [] };
+  const { id } = await agents.create({ name: 'Coder', coding }, 'coder');
+  const accounts = { target: { ...target, id }, connectionIds: [crypto.randomUUID()] };
+  expect(await start(accounts)).toMatchObject(refused('AGENT_PROTECTED'));
+  await data('agents.archive', { agentId: id, expectedRevision: 1, archived: true });
+  expect(await start(accounts)).toMatchObject(refused('AGENT_CONFLICT'));
+
+  const left = await readdir(join(directory, 'agents'), { recursive: true });
+  expect(left.filter((path) => /uploads|session-index/.test(path))).toEqual([]);
+});
+
+test('a start that fails puts back the files and the choice of the conversation', async () => {
+  const { ask, data, directory, started } = await openTestHost();
+  const agent = join(directory, 'agents/dar-idovad-system');
+  const index = join(agent, '.ruravo/session-index.json');
+  const uploads = join(agent, 'work/uploads');
+  const failing = { target, files: [file('a', 'new'), file('a', 'newer'), file('b'), file('report')] };
+
+  await mkdir(join(uploads, 'report'), { recursive: true });
+  await writeFile(join(uploads, 'a'), 'old');
+  expect(await ask('execution.start', failing)).toMatchObject(refused('AGENT_INVALID'));
+  expect(await readdir(uploads)).toEqual(['a', 'report']);
+  expect(await readFile(join(uploads, 'a'), 'utf8')).toBe('old');
+  await expect(readFile(index)).rejects.toThrow('ENOENT');
+
+  const { sessionId } = await data('execution.start', { target, prompt: 'Hi', files: [file('c')] });
+  const worker = await started();
+  expect(worker.started[0]?.agentContext?.uploadedFiles).toEqual(['work/uploads/a', 'work/uploads/c']);
+  worker.say({ type: 'completed' });
+  await expect.poll(async () => (await data('execution.status')).status).toBe('succeeded');
+  const before = await readFile(index);
+  const again = { ...failing, expectedSessionId: sessionId };
+  expect(await ask('execution.start', again)).toMatchObject(refused('AGENT_INVALID'));
+  expect(await readFile(index)).toEqual(before);
+});
+
+test('an agent is started once at a time', async () => {
+  const { ask, started } = await openTestHost();
+  const start = () => ask('execution.start', { target, prompt: 'Hi' });
+  const [first, second] = await Promise.all([start(), start()]);
+  expect(first).toMatchObject({ ok: true, data: { status: 'running' } });
+  expect(second).toMatchObject(refused('EXECUTION_BUSY'));
+  await started();
+  expect(await start()).toMatchObject({
+    error: { code: 'AGENT_CONFLICT', message: expect.stringContaining('Wait for the current task to finish.') },
+  });
+});
+
+test('an execution is known while it runs, afterwards, and after a restart', async () => {
+  const host = await openTestHost();
+  expect(await host.ask('execution.status')).toMatchObject(refused('EXECUTION_NOT_FOUND'));
+  const { id: executionId } = await host.data('execution.start', { target, prompt: 'Hi' });
+  const worker = await host.started();
+  worker.say({ type: 'text', delta: 'x'.repeat(1_000) });
+  const message = { executionId, messageId: crypto.randomUUID(), mode: 'steer', text: 'Shorter.' };
+  expect(await host.data('execution.message', message)).toMatchObject({ status: 'pending' });
+  const stopping = host.data('execution.cancel', { executionId });
+  await expect.poll(() => worker.heard.at(-1)).toMatchObject({ type: 'abort' });
+  worker.say({ type: 'cancelled' });
+  expect(await stopping).toMatchObject({ status: 'cancelled', outputBytes: 1_000 });
+
+  const later = await openTestHost(host.directory);
+  for (const request of [undefined, { executionId }]) {
+    expect(await later.data('execution.status', request)).toMatchObject({ id: executionId, status: 'cancelled' });
+  }
+  expect(await later.data('execution.cancel', { executionId })).toMatchObject({ status: 'cancelled' });
+  expect(await later.ask('execution.message', message)).toMatchObject(refused('EXECUTION_NOT_FOUND'));
+  const { nextCursor: cursor } = await later.data('execution.output', { executionId });
+  expect(await later.data('execution.output', { executionId, cursor })).toMatchObject({ text: 'x'.repeat(100) });
+  expect(await host.data('execution.output', { executionId, cursor })).toMatchObject({ text: 'x'.repeat(100) });
+  const unknown = { executionId: crypto.randomUUID() };
+  for (const operation of ['execution.status', 'execution.output', 'execution.cancel'] as const) {
+    expect(await later.ask(operation, unknown)).toMatchObject(refused('EXECUTION_NOT_FOUND'));
+  }
+});
+
+test('executions of another workspace stay out of sight', async () => {
+  const { ask, data, started, directory } = await openTestHost();
+  const { id: executionId } = await data('execution.start', { target, prompt: 'Hi' });
+  (await started()).say({ type: 'completed' });
+  await expect.poll(async () => (await data('execution.status')).status).toBe('succeeded');
+  await data('settings.update', { workspaceDirectory: join(directory, 'lab') });
+  expect(await ask('execution.status')).toMatchObject(refused('EXECUTION_NOT_FOUND'));
+  expect(await ask('execution.output', { executionId })).toMatchObject(refused('EXECUTION_NOT_FOUND'));
+  await data('settings.update', { workspaceDirectory: null });
+  expect(await data('execution.status')).toMatchObject({ id: executionId });
+});

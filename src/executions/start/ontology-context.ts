@@ -1,0 +1,39 @@
+import {
+  type ConnectionBindingsSchema,
+  mergeConnectionSources,
+} from '../../contracts/connections/connection-bindings.js';
+import type { AgentDemand } from './demand.js';
+
+const HINT =
+  'Workspace ontology records are available. For questions about workspace entities, search them with voprascli ontology.search before asking for files or saying the information is missing. Use a short keyword; if needed, broaden the search or list entities by kind and inspect relevant matches.';
+
+/** The accounts whose data the run begins with. */
+export function traceSources({ agent, call }: AgentDemand) {
+  const inherited = mergeConnectionSources(call.agent?.connectionSources ?? [], call.handoffSources);
+  return { sources: mergeConnectionSources(agent.connectionSources ?? [], inherited) };
+}
+
+type Traced = AgentDemand & { readonly task: string; readonly sources: ConnectionBindingsSchema };
+
+/** What the workspace knows of the things that the task is about. A run must not fail for want of it. */
+export async function findOntologyContext({ services: { ontology }, agent, task, sources }: Traced) {
+  const nothing = { sources, ontologyContext: {} };
+  if (!ontology || agent.ontologyAccess === 'none' || agent.coding || task.trim() === '') return nothing;
+  try {
+    if (agent.id !== 'create-agent' && !(await ontology.exists())) return nothing;
+    const recorded = await ontology.connectionSources();
+    const route = await ontology.route(task, agent.id, recorded.length > 0 || sources.length > 0);
+    const isOpen = route.source === 'skill-or-tool';
+    const hint = isOpen && route.reason !== 'empty-ontology' ? HINT : undefined;
+    return {
+      sources: route.injectedContext === null ? sources : mergeConnectionSources(sources, recorded),
+      ontologyContext: {
+        ontologyContextBlock: route.injectedContext ?? hint,
+        ontologyCatalogRequest: isOpen ? route.catalogRequest : undefined,
+      },
+    };
+  } catch (error) {
+    console.error(`The run of ${agent.id} begins without context from the workspace ontology:`, error);
+    return nothing;
+  }
+}

@@ -1,0 +1,70 @@
+import { inputWarnings } from '../../agents/readiness/selected-inputs.js';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { Refusal } from '../../contracts/operation.js';
+import { AgentStoreError } from '../../kernel/errors.js';
+import { effectiveProfile } from '../../models/model-profiles.js';
+import type { AgentDemand, Demand } from './demand.js';
+import { taskOf } from './task.js';
+
+export function refuseDuringDeletion({ services, request }: Demand): void {
+  if (services.marks.deleting.has(request.target.id)) {
+    throw new AgentStoreError('AGENT_CONFLICT', 'Agent deletion is in progress.');
+  }
+}
+
+export async function readAgent({ services, request }: Demand) {
+  const agent = await services.agents.get(request.target.id);
+  refuseArchived(agent);
+  return { agent };
+}
+
+/** From here on the agent is the one that its resources were read with. */
+export async function readResources({ services, request, call: { trialGuard } }: Demand) {
+  const { agent, resources } = await services.resources.snapshot(request.target.id);
+  refuseArchived(agent);
+  const isTried =
+    !trialGuard ||
+    (trialGuard.agentId === agent.id &&
+      trialGuard.expectedRevision === agent.revision &&
+      trialGuard.improvementId === agent.activeImprovementId);
+  if (!isTried) throw new AgentStoreError('AGENT_CONFLICT', 'Improvement changed before trial preparation.');
+  return { agent, resources };
+}
+
+function refuseArchived({ archived }: AgentRecordSchema): void {
+  if (archived) throw new AgentStoreError('AGENT_CONFLICT', 'Restore this archived Agent before starting work.');
+}
+
+export async function leaveOutUnreadableInputs({ agent }: AgentDemand) {
+  const warnings = await inputWarnings(agent);
+  const missing = new Set(warnings.map(({ field }) => field));
+  const inputs = agent.inputs.filter((_, index) => !missing.has(`inputs.${index}`));
+  return { inputs, inputWarnings: warnings.map(({ message }) => message) };
+}
+
+/** Code in a project can do whatever the user can, so no account data may come near it. */
+export function refuseAccountsWhileCoding({ agent, request }: AgentDemand): void {
+  if (!agent.coding) return;
+  if (agent.ownership === 'system' || agent.connections?.length || request.connectionIds?.length) {
+    const detail = 'Use a separate coding Agent without managed connected data or task accounts.';
+    throw new AgentStoreError('AGENT_PROTECTED', detail);
+  }
+}
+
+export function chooseTask({ agent, request }: AgentDemand) {
+  const task = taskOf(request, agent);
+  if (task.trim() === '') {
+    const detail = 'Conversation requires a prompt; activation requires a prompt or saved defaultTask.';
+    throw new Refusal('INVALID_REQUEST', detail, ['prompt']);
+  }
+  return { task };
+}
+
+export async function chooseProfile({ services, agent, request }: AgentDemand) {
+  const profile = effectiveProfile(services.store.get(), request.tier ?? agent.tier ?? undefined);
+  const credential = await services.credential(profile.provider);
+  if (!credential?.present) throw new Refusal('PROVIDER_CREDENTIAL_MISSING', undefined, ['tier']);
+  const known = await services.catalog.has(profile.provider, profile.model);
+  if (known === false) throw new Refusal('MODEL_UNAVAILABLE', undefined, ['tier']);
+  return { profile };
+}

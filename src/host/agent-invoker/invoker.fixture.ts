@@ -1,0 +1,72 @@
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import type { AgentRequestContext } from '../../contracts/call.js';
+import type { Envelope } from '../../contracts/failure.js';
+import { families } from '../../contracts/families.js';
+import { createRegistry } from '../../contracts/registry.js';
+import { Execution } from '../../executions/execution.js';
+import { agentContext, request } from '../../executions/scripted-worker.fixture.js';
+import type { AgentInvokerServices } from './asking.js';
+import { agentOperationInvoker } from './invoker.js';
+
+export const mailAccount = '00000000-0000-4000-8000-000000000001';
+export const databaseAccount = '00000000-0000-4000-8000-000000000002';
+
+const system = ['dar-idovad', 'create-agent'];
+const agents = [...system, 'writer'].map(
+  (id) => ({ id, directory: `/agents/${id}`, ownership: system.includes(id) ? 'system' : 'user' }) as AgentRecordSchema,
+);
+const account = { label: '', auth: 'authorized', enabled: true } as const;
+const unexpected = (): never => {
+  throw new Error('Nobody should ask for this.');
+};
+
+/** What of the run a test changes; `as` names the agent that runs. */
+export interface TestRun extends Partial<AgentContext> {
+  as?: string;
+  prompt?: string;
+  isHandedOver?: boolean;
+}
+export type TestRequest = [operation: string, input?: Record<string, unknown>];
+
+/** Asks as a running agent does. What gets through to the application is noted in `passed` and answered "done". */
+export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
+  const passed: { operation: string; input: unknown; agent: AgentRequestContext | undefined }[] = [];
+  const invoker = agentOperationInvoker({
+    async invoke(sent, _signal, agent) {
+      passed.push({ ...(sent as { operation: string; input: unknown }), agent });
+      return { envelope: { ok: true, data: 'done' }, text: '' };
+    },
+    registry: createRegistry(families),
+    agents: {
+      get: async (id) => agents.find((agent) => agent.id === id) ?? unexpected(),
+      list: async () => agents,
+      recordResourceSources: unexpected,
+    },
+    connections: {
+      list: () => [
+        { ...account, id: mailAccount, connectorId: 'standard-mail' },
+        { ...account, id: databaseAccount, connectorId: 'sql-sqlite' },
+      ],
+    },
+    runtime: { status: unexpected },
+    records: { find: unexpected },
+    isRunOfSchedule: async (scheduleId) => scheduleId === 'own',
+    ...changes,
+  });
+  const ask = (
+    [operation, input = {}]: TestRequest,
+    { as = 'writer', prompt = 'Write.', isHandedOver, ...context }: TestRun = {},
+  ): Promise<Envelope> => {
+    const ownership = system.includes(as) ? 'system' : 'user';
+    const run = new Execution(
+      request({ prompt, target: { id: as, name: as, kind: 'agent' } }),
+      agentContext({ id: as, ownership, ontologyAccess: 'read', ...context }),
+      { workspaceDirectory: '/workspace', outputDirectory: '/workspace/output' },
+    );
+    if (isHandedOver) run.handoff = { target: { id: 'writer', name: 'Writer', kind: 'agent' }, prompt };
+    const sent = operation === 'execution.cancel' && !input.executionId ? { executionId: run.id } : input;
+    return invoker({ operation, input: sent }, run, 'call', new AbortController().signal);
+  };
+  return { ask, passed };
+}

@@ -1,0 +1,173 @@
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { writeModelsFile } from '../../../tests/kit/scripted-provider-models.js';
+import { TestSecretStorage } from '../../../tests/kit/secret-storage.js';
+import { AgentStore } from '../../agents/agent-store.js';
+import type { OperationId } from '../../contracts/catalogue.js';
+import type { Envelope } from '../../contracts/failure.js';
+import { providerSources } from '../../contracts/models/provider.js';
+import { piPaths } from '../../contracts/paths.js';
+import { scriptedRuntime } from '../../executions/scripted-worker.fixture.js';
+import { createOperations } from '../../host/composition.js';
+import { SettingsStore } from '../../settings/settings-store.js';
+import { openProviders } from '../providers.js';
+
+let folder: string;
+let storage: TestSecretStorage;
+let agents: ReturnType<typeof scriptedRuntime>;
+let ask: (operation: OperationId, input?: unknown) => Promise<Envelope>;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'providers-'));
+  for (const { reference } of providerSources) vi.stubEnv(reference, '');
+  await writeModelsFile(piPaths(folder).agentDir, 'https://models.test/v1', [{ id: 'lab' }, { id: 'lab-2' }]);
+  storage = new TestSecretStorage();
+  agents = scriptedRuntime();
+  const providers = await openProviders(folder, storage, async () => {});
+  const { invoke } = createOperations({
+    store: new SettingsStore(join(folder, 'settings.json')),
+    status: { version: '1', platform: 'linux', arch: 'x64', runtime: 'pi-sdk' },
+    agents: new AgentStore(() => folder),
+    ...providers,
+    runtime: agents.runtime,
+    runtimeVersion: '1.4.0',
+  });
+  ask = async (operation, input) => (await invoke({ operation, input })).envelope;
+});
+afterEach(async () => {
+  agents.runtime.dispose();
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+  await rm(folder, { recursive: true });
+});
+
+/** The worker of that number, once it has something to do. */
+const workerAt = (index: number) =>
+  vi.waitFor(() => {
+    const worker = agents.workers[index];
+    if (!worker?.started.length) throw new Error(`Worker ${index} was not started.`);
+    return worker;
+  }, 10_000);
+const saveKey = () => ask('provider.key.save', { provider: 'openai', apiKey: ' sk-secret ' });
+const lab = { provider: 'openai', model: 'lab', thinkingLevel: 'high' };
+const refused = (code: string, invalidParameters: string[] = []) => ({ ok: false, error: { code, invalidParameters } });
+
+test('a saved key makes its profiles ready, and shows nowhere', async () => {
+  expect(await ask('provider.status')).toMatchObject({
+    data: {
+      ready: false,
+      tiers: [{ tier: 'high' }, { tier: 'medium', credentialPresent: false, modelKnown: true }, { tier: 'low' }],
+      keyStorage: { path: join(folder, 'provider-keys.enc'), error: null },
+      lastExecution: null,
+    },
+  });
+  await ask('provider.configure', { tier: 'low', ...lab, setDefault: true });
+  const saved = await saveKey();
+  expect(saved).toMatchObject({
+    data: {
+      ready: true,
+      defaultTier: 'low',
+      tiers: [{ ready: false }, { ready: false }, { profile: lab, ready: true }],
+    },
+  });
+  expect(JSON.stringify(saved)).not.toContain('sk-secret');
+  for (const name of ['provider-keys.enc', 'settings.json']) {
+    expect((await readFile(join(folder, name))).includes('sk-secret')).toBe(false);
+  }
+});
+
+test('without secret storage the refusal tells where else a key can stand', async () => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  storage.usable = false;
+  const reply = await saveKey();
+  expect(reply).toMatchObject(refused('SAVE_FAILED'));
+  expect(JSON.stringify(reply)).toMatch(
+    /Could not save the API key\. .* Set OPENAI_API_KEY in the environment or in the data folder's .*\.env.*, then restart\./,
+  );
+  expect(await readdir(folder)).toEqual(['pi']);
+  expect(errors).toHaveBeenCalledOnce();
+});
+
+test('changes of several profiles at once all stay, and a model that is not offered changes nothing', async () => {
+  const changes = [{ tier: 'high', ...lab }, { tier: 'low', ...lab, model: 'lab-2' }, { thinkingLevel: 'max' }];
+  await Promise.all(changes.map((change) => ask('provider.configure', change)));
+  const { high, medium, low } = JSON.parse(await readFile(join(folder, 'settings.json'), 'utf8')).modelProfiles;
+  expect([high, medium.thinkingLevel, low.model]).toEqual([lab, 'max', 'lab-2']);
+
+  const unknown = { tier: 'high', model: 'lab-3' };
+  expect(await ask('provider.configure', unknown)).toMatchObject(refused('MODEL_UNAVAILABLE', ['model']));
+  const elsewhere = { tier: 'high', provider: 'xai' };
+  expect(await ask('provider.configure', elsewhere)).toMatchObject(refused('MODEL_UNAVAILABLE', ['provider']));
+  expect(await ask('provider.status')).toMatchObject({ data: { tiers: [{ profile: lab }, {}, {}] } });
+});
+
+test('an unreadable catalogue refuses to list, and lets everything else go on', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await writeFile(piPaths(folder).modelsPath, '{');
+  await saveKey();
+  expect(await ask('provider.models')).toMatchObject(refused('MODEL_CATALOG_UNAVAILABLE'));
+  expect(await ask('provider.configure', { ...lab, model: 'lab-3' })).toMatchObject({
+    data: { ready: true, tiers: [{}, { modelKnown: null }, {}] },
+  });
+});
+
+test('a page of models goes on with its own cursor only', async () => {
+  await ask('provider.configure', lab);
+  const first = await ask('provider.models', { query: 'lab', limit: 1 });
+  expect(first).toMatchObject({ data: { provider: 'openai', models: ['lab'], complete: false, total: 2 } });
+  const { nextCursor: cursor } = (first as { data: { nextCursor: string } }).data;
+  expect(await ask('provider.models', { query: 'lab', cursor })).toMatchObject({ data: { models: ['lab-2'] } });
+  expect(await ask('provider.models', { cursor })).toMatchObject(refused('INVALID_REQUEST', ['cursor']));
+});
+
+test('a check sends one small request with the profile, or with another pair that it does not save', async () => {
+  const pair = { provider: 'openai', model: 'lab' };
+  expect(await ask('provider.check', pair)).toMatchObject(refused('PROVIDER_CREDENTIAL_MISSING', ['provider']));
+  await saveKey();
+  expect(await ask('provider.check', { ...pair, model: 'lab-3' })).toMatchObject(
+    refused('MODEL_UNAVAILABLE', ['model']),
+  );
+
+  const checked = ask('provider.check', pair);
+  const worker = await workerAt(0);
+  expect(worker.started[0]).toMatchObject({
+    target: { id: 'provider-check-medium' },
+    prompt: 'Reply with exactly: Connection successful',
+    profile: { ...pair, tier: 'medium', thinkingLevel: 'off' },
+  });
+  worker.say({ type: 'text', delta: 'x'.repeat(300) });
+  worker.say({ type: 'completed' });
+  expect(await checked).toMatchObject({
+    data: { ...pair, tier: 'medium', thinkingLevel: 'off', outcome: 'succeeded', reply: 'x'.repeat(200) },
+  });
+  expect(worker.isKilled).toBe(true);
+
+  const rejected = ask('provider.check', pair);
+  (await workerAt(1)).say({ type: 'failed', kind: 'credential-rejected', detail: 'No such key.' });
+  const reply = await rejected;
+  expect(reply).toMatchObject(refused('PROVIDER_CREDENTIAL_REJECTED'));
+  expect(JSON.stringify(reply)).toContain('No such key.');
+  expect(await ask('provider.status')).toMatchObject({
+    data: {
+      lastExecution: { status: 'failed', failureCode: 'PROVIDER_CREDENTIAL_REJECTED' },
+      tiers: [{}, { ready: false }, {}],
+    },
+  });
+});
+
+test('the prompt cache and the sign-in answer with what there is', async () => {
+  expect(await ask('provider.cache')).toMatchObject({
+    data: { targetId: 'dar-idovad', configured: { retention: 'short' }, runtime: null },
+  });
+  expect(await ask('provider.auth.status')).toMatchObject({ data: { state: 'idle', signedIn: false } });
+  const [loginId, promptId] = [crypto.randomUUID(), crypto.randomUUID()];
+  expect(await ask('provider.auth.submit', { loginId, promptId, value: 'x' })).toMatchObject(
+    refused('INVALID_REQUEST', ['loginId', 'promptId']),
+  );
+  expect(await ask('provider.auth.cancel', { loginId })).toMatchObject(refused('INVALID_REQUEST', ['loginId']));
+  expect(await ask('provider.auth.logout')).toMatchObject({
+    data: { message: expect.stringMatching(/^Signed out\./) },
+  });
+});

@@ -1,0 +1,43 @@
+import { provider as family } from '../../contracts/models/models.js';
+import { Refusal } from '../../contracts/operation.js';
+import { serve } from '../../contracts/serve.js';
+import { configureProfile } from '../model-profiles.js';
+import { checkProvider } from '../provider-check.js';
+import { KeyStorageError } from '../provider-keys.js';
+import { providerReport } from '../provider-report.js';
+import type { ProviderServices } from '../providers.js';
+
+export const providerHandlers = (services: ProviderServices) =>
+  serve(family, {
+    'provider.status': () => providerReport(services),
+    'provider.models': async (listing, refuse) => {
+      const { modelProfiles, defaultTier } = services.store.get();
+      const { provider = modelProfiles[defaultTier].provider } = listing;
+      return (await services.catalog.page({ ...listing, provider })) ?? refuse('MODEL_CATALOG_UNAVAILABLE');
+    },
+    'provider.key.save': async ({ provider, apiKey }, refuse) => {
+      if (!services.keys) return refuse('RUNTIME_UNAVAILABLE');
+      await services.keys.save(provider, apiKey).catch(refuseUnsavedKey);
+      services.runtime.refreshCredentials();
+      return providerReport(services);
+    },
+    'provider.configure': async (change) => {
+      await configureProfile(services.store, services.catalog, change);
+      return providerReport(services);
+    },
+    'provider.check': (choice) => checkProvider(services, choice),
+    'provider.cache': async ({ targetId }) => ({
+      configured: services.store.get().cache,
+      targetId,
+      runtime: services.runtime.cacheStatus(targetId),
+    }),
+  });
+
+function refuseUnsavedKey(error: unknown): never {
+  console.error('The API key was not saved:', error);
+  const wayOut = error instanceof KeyStorageError ? ` ${error.detail}` : '';
+  throw new Refusal(
+    'SAVE_FAILED',
+    `Could not save the API key. Check access to the application data folder and try again.${wayOut}`,
+  );
+}

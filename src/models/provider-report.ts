@@ -1,0 +1,44 @@
+import { PI_PACKAGE } from '@ulmira/pi-runtime/version';
+import { modelTiers, providerName, tierPurpose } from '../contracts/models/provider.js';
+import type { providerStatus } from '../contracts/models/provider-status.js';
+import type { ProviderServices } from './providers.js';
+
+/** Which profiles could be started now. Only an execution shows that a request works. */
+export async function providerReport(services: ProviderServices): Promise<providerStatus> {
+  const { store, catalog, keys, kivo, runtime, runtimeVersion } = services;
+  const { modelProfiles, defaultTier } = store.get();
+  const credentials = await services.credentials();
+  const tiers = await Promise.all(
+    modelTiers.map(async (tier) => {
+      const profile = modelProfiles[tier];
+      const modelKnown = await catalog.has(profile.provider, profile.model);
+      const credentialPresent = credentials.some(({ provider, present }) => provider === profile.provider && present);
+      return {
+        tier,
+        purpose: tierPurpose[tier],
+        profile,
+        providerName: providerName(profile.provider),
+        credentialPresent,
+        modelKnown,
+        ready: credentialPresent && modelKnown !== false,
+        isDefault: tier === defaultTier,
+      };
+    }),
+  );
+  const last = runtime.last();
+  return {
+    credentials,
+    tiers,
+    ...(keys && { keyStorage: keys.storage }),
+    defaultTier,
+    ready: tiers.some(({ isDefault, ready }) => isDefault && ready),
+    kivo: { reference: 'IBAHUNBT_MXG_JNT', present: kivo?.enabled ?? false },
+    runtime: { package: PI_PACKAGE.name, version: runtimeVersion, process: 'separate' },
+    lastExecution: last && {
+      id: last.id,
+      status: last.status,
+      endedAt: last.endedAt,
+      failureCode: last.failure?.code ?? null,
+    },
+  };
+}
