@@ -60,6 +60,18 @@ test('shows what the user typed, the answers, and a line for each tool call, wit
   ]);
 });
 
+test('a failed attempt is shown only when no other answer of its execution follows', () => {
+  const half = answer([{ type: 'text', text: 'Half an' }], 'error');
+  const noted = (message: Message, id: string, executionId = 'run') => [note(message, { id, executionId }), message];
+  const entries = entriesOf(
+    ...noted(half, 'm1'),
+    ...noted(half, 'm2'),
+    ...noted(says('Whole.'), 'm3'),
+    ...noted(half, 'm4', 'next run'),
+  );
+  expect(visibleMessages(entries).map(({ sourceId }) => sourceId)).toEqual(['m3', 'm4']);
+});
+
 test('a note that does not fit its message makes it unknown, and what follows belongs to nobody', () => {
   const entries = entriesOf(
     note(says('one'), { id: 'm1' }),

@@ -27,19 +27,22 @@ type Note = Readonly<Record<string, unknown>>;
 
 /**
  * What the user saw of a conversation, given the entries of its file without the header. `legacyPrompt` is asked about
- * prompts without a note: it gives the user's part of such a text, or nothing.
+ * prompts without a note: it gives the user's part of such a text, or nothing. `hashOf` is for entries of which only a
+ * part was kept: it gives the `contentHash` of the whole message.
  */
 export function visibleMessages(
   entries: readonly SessionEntry[],
   legacyPrompt?: (modelText: string) => string | undefined,
+  hashOf: (message: Message) => string | undefined = ({ content }) => contentHash(content),
 ): VisibleMessage[] {
   const byId = new Map(entries.map((entry) => [entry.id, entry]));
   const visible: VisibleMessage[] = [];
+  const failed = new Set<VisibleMessage>();
   for (const { entry, messages } of buildSessionProjection(entries)) {
     const note = noteOf(byId.get(entry.parentId ?? ''), CONVERSATION_ATTRIBUTION);
     for (const message of messages) {
       const { role, content } = message;
-      const binding = note && bindingOf(note, message);
+      const binding = note && bindingOf(note, role, hashOf(message));
       const shown = { content, sourceId: entry.id, activity: false, ...binding };
       if (role === 'toolResult') {
         const label = binding && textIn(note?.displayText);
@@ -50,7 +53,9 @@ export function visibleMessages(
         if (!binding && isSilent(message)) continue;
         const executionId = note ? binding?.executionId : visible.at(-1)?.executionId;
         const kind = note && !binding ? 'unknown' : classifyAssistant(message);
-        visible.push({ ...shown, role, kind, executionId });
+        const answer = { ...shown, role, kind, executionId };
+        visible.push(answer);
+        if (message.stopReason === 'error') failed.add(answer);
       } else if (note) {
         const typed = binding && textIn(note.visiblePrompt);
         visible.push({ ...shown, role, content: typed ?? content, ...(!binding && { kind: 'unknown' }) });
@@ -62,7 +67,16 @@ export function visibleMessages(
       }
     }
   }
-  return visible;
+  return withoutRepeated(visible, failed);
+}
+
+/** Older conversations keep each attempt that failed, also when another answer of the same execution follows. */
+function withoutRepeated(visible: readonly VisibleMessage[], failed: ReadonlySet<VisibleMessage>): VisibleMessage[] {
+  const last = new Map<string | undefined, VisibleMessage>();
+  for (const message of visible) if (message.role === 'assistant') last.set(message.executionId, message);
+  return visible.filter(
+    (message) => !failed.has(message) || message.executionId === undefined || last.get(message.executionId) === message,
+  );
 }
 
 function noteOf(entry: SessionEntry | undefined, type: string): Note | undefined {
@@ -73,9 +87,9 @@ function noteOf(entry: SessionEntry | undefined, type: string): Note | undefined
 const textIn = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
 
 /** Nothing when the note was written for another message than the one that follows it. */
-function bindingOf({ id, executionId, ...note }: Note, { role, content }: Message) {
+function bindingOf({ id, executionId, ...note }: Note, role: Message['role'], hash: string | undefined) {
   if (typeof id !== 'string' || typeof executionId !== 'string' || note.role !== role) return undefined;
-  return note.contentHash === contentHash(content) ? { sourceId: id, executionId } : undefined;
+  return note.contentHash === hash ? { sourceId: id, executionId } : undefined;
 }
 
 const isSilent = ({ content }: Message): boolean =>

@@ -23,7 +23,7 @@ export class ActiveExecution {
   constructor(
     readonly executionId: string,
     private readonly post: (event: WorkerEvent) => void,
-    private readonly credentials: Pick<Credentials, 'all'>,
+    readonly credentials: Pick<Credentials, 'all'>,
   ) {}
 
   /** Fires when the host stops the execution, or when the model's answer was stopped otherwise. */

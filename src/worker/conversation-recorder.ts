@@ -39,6 +39,7 @@ export class ConversationRecorder {
   start(message: UserMessage | AssistantMessage, typed?: string): CurrentMessage {
     const { role } = message;
     const id = randomUUID();
+    if (this.#current?.role === 'assistant') this.#takeBack(this.#current.id);
     if (role === 'assistant') {
       this.#current = { id, role };
       this.#tell('start', { id, role, text: '', kind: 'pending' });
@@ -66,6 +67,11 @@ export class ConversationRecorder {
       truncated: shown.length < text.length,
       ...(message.role === 'assistant' && { kind: classifyAssistant(message), ...thinkingOf(message) }),
     });
+  }
+
+  /** An answer without an end has failed and is asked for again: as if it had said nothing. */
+  #takeBack(id: string): void {
+    this.#tell('start', { id, role: 'assistant', text: '', thinking: '', kind: 'pending' });
   }
 
   /** One line for people in place of a tool's result. */

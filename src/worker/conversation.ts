@@ -2,13 +2,14 @@ import { join } from 'node:path';
 import { SessionManager } from '@ulmira/pi-runtime';
 import type { AgentContext } from '../contracts/agents/agent-context.js';
 
-/** The saved conversation of the agent, kept open from one execution to the next. */
+/** The saved conversation of the agent, kept open from one execution to the next unless somebody edits its file. */
 export class Conversation {
   #manager: SessionManager | undefined;
 
   /** Gives the conversation that the context names. One that begins has its file when this returns. */
   open({ cwd, sessionId, sessionFile }: AgentContext): SessionManager {
-    if (this.#manager && this.#manager.getSessionId() === sessionId) return this.#manager;
+    const known = this.#manager;
+    if (known && known.getSessionId() === sessionId && known.isCurrent) return known;
     this.#manager = undefined;
     const folder = join(cwd, '.ruravo', 'sessions');
     const manager = sessionFile

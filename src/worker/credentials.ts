@@ -1,5 +1,4 @@
 import { providerSources } from '../contracts/models/provider.js';
-import { redactDetail } from '../kernel/redaction.js';
 
 /** All that must never leave this process in readable form. It only grows: an old key can turn up in a late message. */
 export class Credentials {
@@ -21,10 +20,5 @@ export class Credentials {
   credentialFor(provider: string): string | undefined {
     const source = providerSources.find((known) => known.provider === provider);
     return (source && this.environment[source.reference]) || undefined;
-  }
-
-  /** One line about a failure, for the user. */
-  redact(text: string): string {
-    return redactDetail(text, this.all);
   }
 }

@@ -19,9 +19,8 @@ function guard(authorize = async () => true, asked = model, more: StreamOptions 
     options = given;
     return new ReadableStream();
   };
-  const agent = { streamFunction, tools: [] };
-  bindConnectionTransport({ agent }, approved, authorize);
-  agent.streamFunction(asked, { systemPrompt: '', messages: [], tools: [] }, more);
+  const request = bindConnectionTransport(approved, authorize)(streamFunction);
+  request(asked, { systemPrompt: '', messages: [], tools: [] }, more);
   return options;
 }
 const refusal = 'Connected-data disclosure is no longer authorized.';
@@ -55,9 +54,8 @@ test.each([
 test('another model, another place of the same model and an unreviewed format are refused', async () => {
   expect(() => guard(undefined, { ...model, id: 'n' })).toThrow(refusal);
   await expect(guard().onPayload?.({}, { ...model, baseUrl: 'https://example.com/v2' })).rejects.toThrow(refusal);
-  const agent = { streamFunction: vi.fn(), tools: [] };
   const google = { ...approved, api: 'google-generative-ai' };
-  expect(() => bindConnectionTransport({ agent }, google, async () => true)).toThrow(refusal);
+  expect(() => bindConnectionTransport(google, async () => true)).toThrow(refusal);
 });
 
 test('a request that was stopped while the host thought does not go out', async () => {

@@ -1,5 +1,6 @@
-import type { AgentSession, Api, Model } from '@ulmira/pi-runtime';
+import type { Api, Model } from '@ulmira/pi-runtime';
 import { ModelDestinationSchema, sameDestination } from '../contracts/connections/consent.js';
+import type { RequestLayer } from './request-layers.js';
 
 /** The wire formats of which we know where in a request the conversation travels. */
 const reviewedApis: ReadonlySet<string> = new Set<Api>([
@@ -19,14 +20,12 @@ const refusal = () =>
  * anew before every single request whether the approval still stands.
  */
 export function bindConnectionTransport(
-  { agent }: Pick<AgentSession, 'agent'>,
   approved: ModelDestinationSchema,
   authorize: (destination: ModelDestinationSchema) => Promise<boolean>,
-): void {
+): RequestLayer {
   const destination = ModelDestinationSchema.parse(approved);
   if (!reviewedApis.has(destination.api)) throw refusal();
-  const request = agent.streamFunction;
-  agent.streamFunction = (model, context, options) => {
+  return (request) => (model, context, options) => {
     if (model.provider !== destination.provider || model.id !== destination.model || model.api !== destination.api) {
       throw refusal();
     }

@@ -1,10 +1,12 @@
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { PI_VERSION } from '@ulmira/pi-runtime';
 
 /** What the host has told the worker about its place, fixed at its start. */
 export interface WorkerEnvironment {
   /** The folder in which the model runtime keeps its files. */
   readonly agentDir: string;
+  /** That folder lies in it, as all that the application keeps for itself. */
+  readonly dataDirectory: string;
   readonly modelsPath: string;
   readonly authPath: string;
   readonly modelsStorePath: string | undefined;
@@ -17,6 +19,7 @@ export function readEnvironment(variables: Readonly<Record<string, string | unde
   const agentDir = variables.RURAVO_PI_AGENT_DIR || process.cwd();
   return {
     agentDir,
+    dataDirectory: resolve(agentDir, '../..'),
     modelsPath: join(agentDir, 'models.json'),
     authPath: variables.RURAVO_PI_AUTH_PATH || join(agentDir, 'auth.json'),
     modelsStorePath: variables.RURAVO_PI_MODELS_STORE || undefined,

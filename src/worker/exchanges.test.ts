@@ -74,7 +74,7 @@ test('a preview ends with the execution, without waiting for its tool', async ()
 });
 
 const questions = [
-  { type: 'file_access_result', ask: () => exchanges.authorizeFileRead('/notes.md') },
+  { type: 'file_access_result', ask: () => exchanges.authorizeFileRead(['/notes.md']) },
   { type: 'disclosure_result', ask: () => exchanges.authorizeDisclosure(destination) },
 ] as const;
 

@@ -28,6 +28,10 @@ export class Exchanges {
 
   constructor(private readonly active: () => Pick<ActiveExecution, 'executionId' | 'aborted' | 'send'> | undefined) {}
 
+  get executionId(): string | undefined {
+    return this.active()?.executionId;
+  }
+
   /** Calls an operation of the application for the tool call `callId`. What the host refuses is an answer too. */
   readonly invokeOperation = (
     callId: string,
@@ -54,9 +58,9 @@ export class Exchanges {
   ): Promise<Envelope> =>
     this.#request(this.#previews, { type: 'ui_preview', callId, preview }, 'Execution stopped.', signal);
 
-  /** Whether the agent may read this file now. Ask for every read: the answer can change at any time. */
-  readonly authorizeFileRead = (path: string): Promise<boolean> =>
-    this.#question(this.#fileAccess, { type: 'file_access_request', callId: randomUUID(), path });
+  /** Whether the agent may read all of these files now. Ask for every read: the answer can change at any time. */
+  readonly authorizeFileRead = (paths: readonly string[]): Promise<boolean> =>
+    this.#question(this.#fileAccess, { type: 'file_access_request', callId: randomUUID(), paths: [...paths] });
 
   /** Whether account data may go to this model now. Ask for every request. */
   readonly authorizeDisclosure = (destination: ModelDestinationSchema): Promise<boolean> =>

@@ -6,9 +6,9 @@ import { ConversationRecorder } from './conversation-recorder.js';
 import type { Credentials } from './credentials.js';
 import type { WorkerEnvironment } from './environment.js';
 import { ExecutionInputs } from './execution-inputs.js';
-import { CODEX, type Models } from './models.js';
+import type { Models } from './models.js';
 import { prepareExecutionPrompt } from './prompt/execution-prompt.js';
-import { classifyProviderError, codexFailureDetail, ProfileError } from './provider-failure.js';
+import { CODEX, classifyProviderError, failureDetail, ProfileError } from './provider-failure.js';
 import type { Sessions } from './sessions.js';
 import { transportCauses } from './transport-diagnostics.js';
 
@@ -86,7 +86,6 @@ export class ExecutionRun {
   #failure(provider: string, error: unknown): OwnEvent {
     const message = error instanceof Error ? error.message : String(error);
     const kind = error instanceof ProfileError ? error.kind : classifyProviderError(message);
-    const detail = provider === CODEX ? codexFailureDetail(message) : this.credentials.redact(message);
-    return { type: 'failed', kind, detail };
+    return { type: 'failed', kind, detail: failureDetail(provider, message, this.credentials.all) };
   }
 }

@@ -1,9 +1,7 @@
 import { DeredUrezuvo, type Model, readStoredCredential } from '@ulmira/pi-runtime';
 import type { Credentials } from './credentials.js';
 import type { WorkerEnvironment } from './environment.js';
-import { ProfileError } from './provider-failure.js';
-
-export const CODEX = 'openai-codex';
+import { CODEX, ProfileError } from './provider-failure.js';
 
 const LIMIT_MS = 15_000;
 

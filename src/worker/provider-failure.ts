@@ -1,4 +1,7 @@
 import type { WorkerFailureKind } from '../contracts/executions/worker-messages.js';
+import { redactDetail } from '../kernel/redaction.js';
+
+export const CODEX = 'openai-codex';
 
 /** A profile with which no execution can run. */
 export class ProfileError extends Error {
@@ -36,6 +39,10 @@ const codexAdvice: readonly (readonly [RegExp, string])[] = [
   ],
   [/429|usage limit|rate.limit/is, 'Codex usage or rate limit reached. Wait before retrying and check your usage.'],
 ];
+
+/** One line for the user about what went wrong at a provider. */
+export const failureDetail = (provider: string, message: string, secrets: Iterable<string>): string =>
+  provider === CODEX ? codexFailureDetail(message) : redactDetail(message, secrets);
 
 /** Advice in place of the provider's words, none of which reaches the user of a subscription. */
 export const codexFailureDetail = (message: string): string =>

@@ -8,7 +8,8 @@ import {
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
 import type { CacheSettingsSchema } from '../contracts/models/cache.js';
-import { SessionCache } from './session-cache.js';
+import { layRequests } from './request-layers.js';
+import { retainCache, SessionCache } from './session-cache.js';
 
 const model: Model = {
   provider: 'anthropic',
@@ -73,6 +74,7 @@ test.each([
   ['long', 'long', 3600],
 ] as const)('retention "%s" reaches every request', (retention, PI_CACHE_RETENTION, lifetimeSeconds) => {
   const cache = bind({ retention, showNotices: true });
+  layRequests(session, [retainCache({ retention })]);
   session.agent.streamFunction(model, { systemPrompt: '', messages: [], tools: [] }, { env: { A: 'b' } });
   cache.report();
   cache.dispose();

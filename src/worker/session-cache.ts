@@ -3,12 +3,26 @@ import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
 import type { CacheRuntimeStateSchema, CacheSettingsSchema } from '../contracts/models/cache.js';
 import { safeEvidence } from '../kernel/redaction.js';
 import { cutText } from '../kernel/text.js';
+import type { RequestLayer } from './request-layers.js';
 import { readUsage } from './usage.js';
 
 const REPORT_EVERY_MS = 1000;
 const MAX_REASON_CHARS = 500;
 
-/** Applies the user's prompt-cache settings to one session and tells the host what becomes of them. */
+/** Has every request ask for the cache that the user wants. */
+export const retainCache =
+  ({ retention }: Pick<CacheSettingsSchema, 'retention'>): RequestLayer =>
+  (request) =>
+  (model, context, options) => {
+    const PI_CACHE_RETENTION = retention === 'long' ? 'long' : 'short';
+    return request(model, context, {
+      ...options,
+      cacheRetention: retention,
+      env: { ...options.env, PI_CACHE_RETENTION },
+    });
+  };
+
+/** Keeps the prompt cache of one session warm as the user wants it, and tells the host what becomes of it. */
 export class SessionCache {
   #isStopped = false;
   /** The last report, without its time. */
@@ -23,15 +37,6 @@ export class SessionCache {
     private owner: string,
     private readonly send: (event: WorkerEvent) => void,
   ) {
-    const { agent } = session;
-    const request = agent.streamFunction;
-    const PI_CACHE_RETENTION = settings.retention === 'long' ? 'long' : 'short';
-    agent.streamFunction = (model, context, options) =>
-      request(model, context, {
-        ...options,
-        cacheRetention: settings.retention,
-        env: { ...options.env, PI_CACHE_RETENTION },
-      });
     this.#warm();
     this.#unsubscribe = session.subscribe((event) => {
       if (event.type !== 'entry_appended' || event.entry.type !== 'usage' || event.entry.kind !== 'cache_warm') return;

@@ -1,17 +1,24 @@
-import type { AgentSessionEvent, AssistantMessage, Message, MessageUpdate } from '@ulmira/pi-runtime';
+import type { AgentSession, AgentSessionEvent, AssistantMessage, Message, MessageUpdate } from '@ulmira/pi-runtime';
 import type { ActiveExecution, OwnEvent } from './active-execution.js';
+import { failureDetail } from './provider-failure.js';
 import { ToolEvents } from './tool-events.js';
 import { readUsage } from './usage.js';
+
+type SessionEvent<Type extends AgentSessionEvent['type']> = Extract<AgentSessionEvent, { type: Type }>;
 
 /** Tells the host what happens in one session, as long as it happens in an execution. */
 export class SessionEvents {
   readonly #tools: ToolEvents;
+  /** The user reads that nothing comes from the model. */
+  #isWaiting = false;
 
   constructor(
     private readonly active: () => ActiveExecution | undefined,
-    agentDirectory?: string,
+    session: Pick<AgentSession, 'agent'>,
+    /** Where the agent's own instructions and skills lie, the closest first. */
+    ...resourceFolders: readonly string[]
   ) {
-    this.#tools = new ToolEvents(agentDirectory);
+    this.#tools = new ToolEvents(session, resourceFolders);
   }
 
   readonly receive = (event: AgentSessionEvent): void => {
@@ -24,10 +31,19 @@ export class SessionEvents {
       case 'queue_update':
         execution.inputs?.queueUpdated(event.steering, event.followUp);
         break;
+      case 'retry':
+        execution.trace('response', 'Model response', event.message);
+        if (event.at > Date.now()) this.#wait(execution, nextAttempt(execution, event));
+        break;
+      case 'silence':
+        this.#wait(execution, 'The model has sent nothing for a minute…');
+        break;
       case 'message_start':
+        this.#goOn(execution);
         startMessage(execution, event.message);
         break;
       case 'message_update':
+        this.#goOn(execution);
         execution.send(streamed(event.part, execution.recorder?.messageId));
         break;
       case 'message_end':
@@ -43,9 +59,21 @@ export class SessionEvents {
         recordTurnOutcome(execution, event.message);
         break;
       case 'entry_appended':
+        // The prompt cache tells its own.
+        if (event.entry.type === 'usage' && event.entry.kind !== 'cache_warm') sendUsage(execution, event.entry.usage);
         break;
     }
   };
+
+  #wait(execution: ActiveExecution, label: string): void {
+    this.#isWaiting = true;
+    execution.progress(label, { category: 'think', status: 'running' });
+  }
+
+  #goOn(execution: ActiveExecution): void {
+    if (this.#isWaiting) execution.progress('Working…', { category: 'think', status: 'running' });
+    this.#isWaiting = false;
+  }
 
   #endMessage(execution: ActiveExecution, message: Message): void {
     if (message.role === 'toolResult') {
@@ -56,9 +84,18 @@ export class SessionEvents {
     execution.recorder?.end(message);
     if (message.role !== 'assistant') return;
     execution.trace('response', 'Model response', message);
-    const usage = readUsage(message.usage);
-    if (usage) execution.send({ type: 'usage', usage });
+    sendUsage(execution, message.usage);
   }
+}
+
+function sendUsage(execution: ActiveExecution, value: unknown): void {
+  const usage = readUsage(value);
+  if (usage) execution.send({ type: 'usage', usage });
+}
+
+function nextAttempt({ credentials }: ActiveExecution, { message, at }: SessionEvent<'retry'>): string {
+  const reason = failureDetail(message.provider, message.errorMessage ?? '', credentials.all);
+  return `Next attempt at ${new Date(at).toTimeString().slice(0, 8)}: ${reason}`;
 }
 
 function startMessage({ inputs, recorder }: ActiveExecution, message: Message): void {

@@ -16,10 +16,14 @@ import type { Exchanges } from './exchanges.js';
 import { extensionInterface } from './extension-interface.js';
 import type { Models } from './models.js';
 import { createRuravoResourceLoader } from './prompt/resource-loader.js';
-import { SessionCache } from './session-cache.js';
+import { layRequests } from './request-layers.js';
+import { retainCache, SessionCache } from './session-cache.js';
 import { SessionEvents } from './session-events.js';
 import { acceptOtherName } from './tools/operation-tool.js';
 import { bindTransportDiagnostics } from './transport-diagnostics.js';
+
+/** The application's own runs are small, and somebody waits for what was wrong. */
+const HURRIED_RETRIES = 3;
 
 interface Current {
   readonly session: AgentSession;
@@ -77,7 +81,7 @@ export class Sessions {
     await this.#end();
     const session = await this.#createSession(model, profile, settings, agentContext);
     this.#current = { session, cache: new SessionCache(session, settings, executionId, this.parts.post), key };
-    this.#bind(session, agentContext);
+    this.#bind(session, settings, agentContext);
     return session;
   }
 
@@ -98,15 +102,22 @@ export class Sessions {
       observe: (kind, value) =>
         active()?.trace(kind, kind === 'request' ? 'Model request' : 'Provider response metadata', value),
     });
+    for (const failure of resourceLoader.getExtensions().errors) {
+      active()?.trace('runtime', 'Pi extension error', failure);
+    }
     const { session } = await createAgentSession({
       model,
       deredUrezuvo: await models.runtime(),
-      settingsManager: SettingsManager.inMemory({ cacheWarming: warming, showCacheMissNotices: showNotices }),
+      settingsManager: SettingsManager.inMemory({
+        cacheWarming: warming,
+        showCacheMissNotices: showNotices,
+        ...(!context && { retries: HURRIED_RETRIES }),
+      }),
       thinkingLevel,
       cwd,
       agentDir,
       noTools: 'builtin',
-      ...chooseTools(context ? agentTools(context, exchanges) : [], context),
+      ...chooseTools(context ? agentTools(context, exchanges, environment.dataDirectory) : [], context),
       sessionManager: context ? this.conversation.open(context) : SessionManager.inMemory(cwd),
       resourceLoader,
     });
@@ -116,14 +127,19 @@ export class Sessions {
     return session;
   }
 
-  /** Each of the first two wraps the requests as the one before left them. */
-  #bind(session: AgentSession, context: AgentContext | undefined): void {
+  #bind(session: AgentSession, settings: CacheSettingsSchema, context: AgentContext | undefined): void {
     const { exchanges, active } = this.parts;
-    bindTransportDiagnostics(session, (seen) => active()?.trace('runtime', TRANSPORT_DIAGNOSTIC, seen));
     const destination = context?.connectionConsent?.destination;
-    if (destination) bindConnectionTransport(session, destination, exchanges.authorizeDisclosure);
-    acceptOtherName(session);
-    session.subscribe(new SessionEvents(active, context?.cwd).receive);
+    layRequests(session, [
+      retainCache(settings),
+      bindTransportDiagnostics((seen) => active()?.trace('runtime', TRANSPORT_DIAGNOSTIC, seen)),
+      // Outside the diagnostics, which then watch its way out and open none of their own.
+      ...(destination ? [bindConnectionTransport(destination, exchanges.authorizeDisclosure)] : []),
+      acceptOtherName,
+    ]);
+    const { resourceDirectory, cwd } = context ?? {};
+    const resourceFolders = [resourceDirectory, cwd].filter((folder) => folder !== undefined);
+    session.subscribe(new SessionEvents(active, session, ...resourceFolders).receive);
   }
 
   async #end(): Promise<void> {

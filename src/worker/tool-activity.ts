@@ -1,5 +1,5 @@
 import type { ActivitySchema } from '../contracts/executions/activity.js';
-import { activityLabels } from './activity-labels.js';
+import { knownTools, labelsOfOperations } from './activity-labels.js';
 
 /** What the user reads of a tool call while it runs, and what becomes of it. */
 export interface ToolActivity {
@@ -12,15 +12,14 @@ export interface ToolActivity {
 /** The longest time that a command may take, in seconds. */
 const LONGEST_COMMAND = 300;
 
-const readTools = new Set(['read', 'grep', 'find', 'ls']);
-const createTools = new Set(['write', 'edit', 'write_output', 'render_ui']);
 const readOperation = /\.(read|list|inspect|query|compare|describe|status|help|check)$/;
 const createOperation = /\.(save|write|create)$/;
 
 function categoryFor(tool: string, operation = ''): ToolActivity['category'] {
-  if (readTools.has(tool) || readOperation.test(`.${operation}`)) return 'read';
-  if (createTools.has(tool) || createOperation.test(`.${operation}`)) return 'create';
-  return 'action';
+  const known = knownTools.get(tool);
+  if (known) return known.category;
+  if (readOperation.test(`.${operation}`)) return 'read';
+  return createOperation.test(`.${operation}`) ? 'create' : 'action';
 }
 
 export function toolActivity(tool: string, args: unknown): ToolActivity {
@@ -29,7 +28,7 @@ export function toolActivity(tool: string, args: unknown): ToolActivity {
   const category = categoryFor(tool, operation);
 
   const described = operation === 'operations.describe' && identifier(fields(input).operation);
-  const purpose = described && activityLabels.operations.get(described)?.[0].slice(0, -1).toLowerCase();
+  const purpose = described && labelsOfOperations.get(described)?.[0].slice(0, -1).toLowerCase();
   if (purpose) {
     return {
       category,
@@ -39,8 +38,8 @@ export function toolActivity(tool: string, args: unknown): ToolActivity {
     };
   }
   const subject = operation ?? identifier(tool) ?? 'tool';
-  const [running, succeeded, failed] = (operation && activityLabels.operations.get(operation)) ||
-    activityLabels.tools.get(tool) || [`Running ${subject}…`, `${subject} finished`, `${subject} failed`];
+  const [running, succeeded, failed] = (operation && labelsOfOperations.get(operation)) ||
+    knownTools.get(tool)?.labels || [`Running ${subject}…`, `${subject} finished`, `${subject} failed`];
   return { category, running, succeeded, failed };
 }
 

@@ -1,6 +1,7 @@
 import { isAbsolute, relative, sep } from 'node:path';
-import type { AgentSessionEvent } from '@ulmira/pi-runtime';
+import type { AgentSession, AgentSessionEvent } from '@ulmira/pi-runtime';
 import type { ToolCallSchema } from '../contracts/executions/tool-evidence.js';
+import { isInside } from '../kernel/canonical-path.js';
 import { sha256 } from '../kernel/json.js';
 import { cutText } from '../kernel/text.js';
 import type { ActiveExecution } from './active-execution.js';
@@ -15,7 +16,10 @@ export class ToolEvents {
   /** What people read in place of a result that has yet to enter the conversation. */
   readonly #resultLabels = new Map<string, string>();
 
-  constructor(private readonly agentDirectory: string | undefined) {}
+  constructor(
+    private readonly session: Pick<AgentSession, 'agent'>,
+    private readonly resourceFolders: readonly string[],
+  ) {}
 
   start(execution: ActiveExecution, { toolCallId, toolName, args }: Started): void {
     execution.trace('tool-start', toolName, { callId: toolCallId, arguments: args });
@@ -42,7 +46,7 @@ export class ToolEvents {
     const outcome = toolActivityOutcome(result, isError);
     execution.progress(label, { category: activity.category, status: outcome, id: call.callId });
     this.#resultLabels.set(toolCallId, label);
-    if (isError && (toolName === 'write_output' || toolName === 'render_ui')) execution.send({ type: 'output_error' });
+    if (isError && this.#shows(toolName)) execution.send({ type: 'output_error' });
   }
 
   /** Gives it once. */
@@ -52,11 +56,17 @@ export class ToolEvents {
     return label;
   }
 
+  /** Whether the user misses a result when the tool fails. Models also call tools that they only know by name. */
+  #shows(toolName: string): boolean {
+    const isOutput = toolName === 'write_output' || toolName === 'render_ui';
+    return isOutput && this.session.agent.tools.some(({ name }) => name === toolName);
+  }
+
   /** The path that was given, when it is one of the agent's own instructions or skills. */
   #resourceOf(path: unknown): Pick<ToolCallSchema, 'resource'> {
     if (typeof path !== 'string') return {};
-    const { agentDirectory } = this;
-    const inside = agentDirectory && isAbsolute(path) ? relative(agentDirectory, path).split(sep).join('/') : path;
+    const folder = isAbsolute(path) ? this.resourceFolders.find((candidate) => isInside(candidate, path)) : undefined;
+    const inside = folder === undefined ? path : relative(folder, path).split(sep).join('/');
     const isOwn = /^(AGENTS\.md$|skills\/|predefine-skills\/)/.test(inside);
     return isOwn ? { resource: cutText(inside, { units: 500 }) } : {};
   }

@@ -1,4 +1,5 @@
-import type { AgentSession, Api } from '@ulmira/pi-runtime';
+import type { Api } from '@ulmira/pi-runtime';
+import type { RequestLayer } from './request-layers.js';
 
 /** How a request to a model failed, without a word that could hold a secret. */
 export interface TransportObservation {
@@ -48,13 +49,13 @@ export function transportCauses(error: unknown): TransportCause[] {
 }
 
 /** Has the failures of all model requests observed. Nothing else about them changes. */
-export function bindTransportDiagnostics({ agent }: Pick<AgentSession, 'agent'>, observer: Observer): void {
-  const request = agent.streamFunction;
-  agent.streamFunction = (model, context, options) => {
+export const bindTransportDiagnostics =
+  (observer: Observer): RequestLayer =>
+  (request) =>
+  (model, context, options) => {
     if (!diagnosticFetchApis.has(model.api)) return request(model, context, options);
     return request(model, context, { ...options, fetch: diagnosticFetch(options.fetch ?? fetch, observer) });
   };
-}
 
 export function diagnosticFetch(send: Fetch, observer: Observer): Fetch {
   return async (...request) => {

@@ -74,6 +74,7 @@ const spoken = (events: WorkerEvent[]) =>
     .map(({ delta }) => delta)
     .join('');
 const last = (events: WorkerEvent[]) => events.at(-1);
+const asked = ['Working…', 'Contacting the model…'];
 
 test('a conversation goes on in the next worker, and its file says what the user saw', async () => {
   const agent = await newAgent();
@@ -118,7 +119,7 @@ test('tools reach the application and the files that the host allows', async () 
   worker.send({ type: 'operation_result', executionId, callId, result: refused });
   const allow = (event: WorkerEvent) => {
     if (event.type !== 'file_access_request') return;
-    expect(event.path).toBe(join(agent.cwd, 'work/notes.md'));
+    expect(event.paths).toEqual([join(agent.cwd, 'work/notes.md')]);
     worker.send({ type: 'file_access_result', executionId, callId: event.callId, allowed: true });
   };
   worker.process.on('message', allow);
@@ -159,6 +160,27 @@ test('tools reach the application and the files that the host allows', async () 
   ]);
   expect(of(events, 'usage')).toHaveLength(3);
   expect(last(events)?.type).toBe('completed');
+});
+
+test('an answer that broke off is taken back, and the user is told when it is asked for again', async () => {
+  const agent = await newAgent();
+  provider.script([{ thinking: 'Hm.' }, { text: 'Roses are r' }, { cut: true }], [{ text: 'Roses are red.' }]);
+  const events = await worker.run('Colour of roses?', agent);
+  const shown = new Map<string, string>();
+  for (const event of events) {
+    if (event.type === 'conversation') shown.set(event.message.id, event.message.text);
+    if (event.type === 'text') shown.set(event.messageId ?? '', (shown.get(event.messageId ?? '') ?? '') + event.delta);
+  }
+  expect([...shown.values()]).toEqual(['Colour of roses?', '', 'Roses are red.']);
+  expect(of(events, 'progress').map(({ label }) => label)).toEqual([
+    ...asked,
+    expect.stringMatching(/^Next attempt at \d\d:\d\d:\d\d: The network connection/),
+    'Working…',
+  ]);
+  expect(of(events, 'trace').filter(({ event }) => event.kind === 'response')).toHaveLength(2);
+  expect(last(events)?.type).toBe('completed');
+  const [, ...entries] = parseSessionEntries(await readFile(await conversationFile(agent)));
+  expect(visibleMessages(entries as SessionEntry[]).map(({ kind }) => kind)).toEqual([undefined, 'reply']);
 });
 
 test('what the user says while a tool runs is read before the next answer, a further task after it', async () => {
@@ -248,7 +270,6 @@ const profile = (provider: 'openai' | 'anthropic' | 'openai-codex', model = 'scr
   profile: { provider, model, thinkingLevel: 'off', tier: 'medium' },
 });
 
-const asked = ['Working…', 'Contacting the model…'];
 test.each<[why: string, refusal: Failure | undefined, more: Partial<StartRequest>, progress: string[], failed: object]>(
   [
     ['no key', undefined, profile('anthropic'), [], { kind: 'credential-missing', detail: '' }],
@@ -314,15 +335,16 @@ test('the prompt cache is not kept warm for a conversation with account data', a
   expect(of(events, 'cache_status').at(-1)?.state.effective).toEqual({ ...cache, warming: 'off' });
 });
 
-test('a conversation whose file was moved goes on from its new place after one failure', async () => {
+test('a conversation whose file was moved or edited goes on as it now is', async () => {
   const agent = await newAgent();
   provider.say('Hello.');
   await worker.run('Hello', agent);
   const sessionFile = join(agent.cwd, `moved_${agent.sessionId}.jsonl`);
   await rename(await conversationFile(agent), sessionFile);
-  expect(last(await worker.run('Lost', { ...agent, sessionFile }))).toMatchObject({ type: 'failed', kind: 'failed' });
+  await writeFile(sessionFile, (await readFile(sessionFile, 'utf8')).replace('"Hello."', '"Howdy."'));
   provider.say('Here.');
   expect(spoken(await worker.run('Found', { ...agent, sessionFile }))).toBe('Here.');
+  expect(provider.requests.at(-1)?.messages).toContainEqual({ role: 'assistant', text: 'Howdy.' });
 });
 
 test('a conversation of another name is refused and left alone', async () => {

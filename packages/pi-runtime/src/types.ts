@@ -42,7 +42,10 @@ export type ProviderMetadata = Record<string, Record<string, unknown>>;
 
 export interface TextPart {
   type: 'text';
+  /** In a conversation that is kept in a file, only the beginning of a long result; requests hold all of it again. */
   text: string;
+  /** The file beside the conversation that has the whole text. */
+  whole?: { sha256: string; length: number; bytes: number };
   meta?: ProviderMetadata;
 }
 export interface ThinkingPart {
@@ -64,6 +67,8 @@ export interface ToolCallPart {
   id: string;
   name: string;
   arguments: Record<string, unknown>;
+  /** The answer reached its limit in the middle of the arguments, which are left out: there is nothing to run. */
+  isCut?: true;
   meta?: ProviderMetadata;
 }
 
@@ -131,6 +136,8 @@ export interface StreamOptions {
   /** Sees the body that goes out; may replace it by what it returns, or refuse by throwing. */
   onPayload?: (payload: unknown, model: Model) => unknown | Promise<unknown>;
   onResponse?: (response: { status: number; headers: Record<string, string> }) => void;
+  /** Nothing has come for a minute. Called once for each silence. */
+  onSilence?: () => void;
   signal?: AbortSignal;
 }
 
@@ -144,7 +151,15 @@ export type StreamEvent =
   | { type: 'text_end'; index: number; text: string }
   | { type: 'toolcall_end'; index: number; toolCall: ToolCallPart }
   /** Last event of every stream. A failure or an abort is a message too: `stopReason` and `errorMessage` tell. */
-  | { type: 'done'; message: AssistantMessage; retryable: boolean; retryAfterMs?: number; contextOverflow?: boolean };
+  | ({ type: 'done'; message: AssistantMessage } & RetryAdvice);
+
+/** For whoever may ask again after a failure. */
+export interface RetryAdvice {
+  /** "once": the same again would help no more than that. */
+  retryable: boolean | 'once';
+  retryAfterMs?: number;
+  contextOverflow?: boolean;
+}
 
 /** Asks a model for one answer. It never throws: what goes wrong is told by the final message. */
 export type StreamFunction = (model: Model, context: Context, options: StreamOptions) => AsyncIterable<StreamEvent>;
@@ -165,5 +180,7 @@ export interface Tool extends ToolSchema {
   /** Rules for using the tool that go into the system prompt of sessions that have it. */
   readonly promptGuidelines?: readonly string[];
   readonly executionMode?: 'sequential';
+  /** The tool refuses wrong arguments itself, in better words than the runtime finds for its parameters. */
+  readonly checksArguments?: true;
   execute(callId: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<ToolResult>;
 }

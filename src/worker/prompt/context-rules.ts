@@ -19,6 +19,11 @@ export const capabilityHarness = [
   'A summary that is stale or only configured is a clue, not proof, and updating your state grants no permissions.',
 ];
 
+export const ownSettings = {
+  user: ['You may choose your own profile and your own enabled connectors with agents.update.'],
+  system: ['Your own settings belong to the user, who changes them in Settings or on the command line.'],
+};
+
 export const plugins = [
   'Application-installed Pi plugins provide additional tools and skills.',
   'Choose those that fit the task; being installed does not oblige you to call every tool.',

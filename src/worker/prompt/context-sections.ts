@@ -1,4 +1,5 @@
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import type { ResourceSelectionSchema } from '../../contracts/agents/resource-selection.js';
 import {
   accountRules,
   administration,
@@ -7,9 +8,11 @@ import {
   connectorRules,
   destinationApproval,
   ontologyRules,
+  ownSettings,
   plugins,
   selectionRules,
 } from './context-rules.js';
+import { rulesFor } from './tool-rules.js';
 
 const json = JSON.stringify;
 
@@ -17,12 +20,14 @@ const json = JSON.stringify;
  * What the system prompt says of one agent and its execution: a line for each section that applies, in this order.
  * Values stand in it as JSON, so that a name or a path cannot pass for an instruction of its own.
  */
-export function contextSections(context: AgentContext): string[] {
+export function contextSections(tools: ReadonlySet<string>, context: AgentContext): string[] {
   const { id, resourceSelection, connections, connectionConsent, sharedOutputDirectory } = context;
+  const rules = (sentences: readonly string[]) => rulesFor(tools, sentences);
+  const managesApplication = tools.has('ruruvevev');
   const taskAccounts = context.selectedConnectionIds ?? connections?.map(({ connectionId }) => connectionId);
   const sections: (readonly string[] | false | null | undefined)[] = [
-    id === 'create-agent' && context.ownership === 'system' && administration,
-    context.capabilityHarness && capabilityHarness,
+    managesApplication && id === 'create-agent' && context.ownership === 'system' && administration,
+    managesApplication && context.capabilityHarness && capabilityHarness,
     has(context.sharedPiPackages) && plugins,
     has(context.resourceWarnings) && [
       `Resource availability notices: ${json(context.resourceWarnings)}.`,
@@ -39,12 +44,14 @@ export function contextSections(context: AgentContext): string[] {
       'These notices do not keep you from starting.',
     ],
     resourceSelection && [
-      `User-selected global resources for this Agent: ${json(resourceSelection)}.`,
-      ...selectionRules,
+      `User-selected global resources for this Agent: ${json(available(resourceSelection, tools))}${
+        tools.has('bash') ? ' (Confined bash tool is also enabled for this Agent)' : ''
+      }.`,
+      ...rules(selectionRules),
     ],
     context.enabledConnectors && [
       `This Agent's enabled connector IDs: ${json(context.enabledConnectors)}.`,
-      ...connectorRules,
+      ...rules(connectorRules),
     ],
     [
       `Current Agent ID: ${json(id)}.`,
@@ -56,12 +63,13 @@ export function contextSections(context: AgentContext): string[] {
           ]
         : []),
     ],
+    rules(ownSettings[context.ownership]),
     has(connections) && [
       `Application-approved accounts: ${json(connections)}.`,
       `Task-selected account IDs: ${json(taskAccounts)}.`,
-      ...accountRules,
+      ...rules(accountRules),
     ],
-    connectionConsent && (connectionConsent.scope === 'application' ? applicationApproval : destinationApproval),
+    connectionConsent && rules(connectionConsent.scope === 'application' ? applicationApproval : destinationApproval),
     context.resourceDirectory !== undefined && [
       `Active versioned skill/script resources are rooted at ${json(context.resourceDirectory)}.`,
       'Resolve resource script paths there; working data remains in the Agent directory.',
@@ -69,7 +77,7 @@ export function contextSections(context: AgentContext): string[] {
     has(context.skillCredentialSummary) && [
       '[Active Skill Credentials]:',
       ...context.skillCredentialSummary,
-      'Reference these environment variables directly in bash commands without echoing raw secret values.',
+      ...rules(['Reference these environment variables directly in bash commands without echoing raw secret values.']),
     ],
     has(context.inputWarnings) && [
       `Unavailable input notices (already shown to the user): ${json(context.inputWarnings)}.`,
@@ -84,10 +92,16 @@ export function contextSections(context: AgentContext): string[] {
       `Uploaded user files in work/uploads: ${json(context.uploadedFiles)}.`,
       "Do not assume how to use uploaded files; only read or process them according to the user's instructions.",
     ],
-    [ontologyRules[context.ontologyAccess] ?? ontologyRules.read],
+    rules([ontologyRules[context.ontologyAccess] ?? ontologyRules.read]),
     context.outputRules !== '' && [`Output expectations: ${context.outputRules}`],
   ];
-  return sections.flatMap((section) => (section ? [section.join(' ')] : []));
+  return sections.flatMap((section) => (section && section.length > 0 ? [section.join(' ')] : []));
 }
+
+/** A selection can name tools that this version does not have. */
+const available = (selection: ResourceSelectionSchema, tools: ReadonlySet<string>): ResourceSelectionSchema => ({
+  ...selection,
+  tools: selection.tools.filter((name) => tools.has(name)),
+});
 
 const has = <Item>(list: readonly Item[] | undefined): list is readonly Item[] => list !== undefined && list.length > 0;

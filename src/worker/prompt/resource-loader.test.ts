@@ -1,7 +1,8 @@
 import type { Message } from '@ulmira/pi-runtime';
 import { expect, test } from 'vitest';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
-import { createBasicTools } from '../tools/basic-tools.js';
+import { agentTools } from '../agent-tools.js';
+import { Exchanges } from '../exchanges.js';
 import { sampleAgent } from './agent.fixture.js';
 import { createRuravoResourceLoader } from './resource-loader.js';
 
@@ -10,7 +11,8 @@ const load = (context?: AgentContext) =>
 
 test('tells a model who it is, what it may use and how to work', async () => {
   const loader = await load(sampleAgent);
-  const prompt = loader.getSystemPrompt(createBasicTools(sampleAgent));
+  const tools = agentTools(sampleAgent, new Exchanges(() => undefined), '/data');
+  const prompt = loader.getSystemPrompt(tools);
   await expect(`${prompt}\n`).toMatchFileSnapshot('sample-system-prompt.txt');
 });
 

@@ -3,6 +3,8 @@ import { DefaultResourceLoader, type ExtensionFactory } from '@ulmira/pi-runtime
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { agentSkills } from './agent-skills.js';
 import { compactCompletedOutputToolCalls } from './completed-outputs.js';
+import { loadPlugins } from './plugins.js';
+import { withoutRepeatedBlocks } from './repeated-blocks.js';
 import { createSystemPrompt } from './system-prompt.js';
 
 /** Sees the body of every request to the model, and the head of every answer. */
@@ -18,21 +20,23 @@ export interface RuravoLoaderOptions {
 
 /**
  * What a session is told: the application's own prompt, and the agent's skills and instructions as they were when the
- * execution began. Nothing is looked for on the disk.
+ * execution began. On the disk, only the plug-ins that the agent has selected are looked at.
  */
 export async function createRuravoResourceLoader(options: RuravoLoaderOptions): Promise<DefaultResourceLoader> {
   const { cwd, agentDir, context, observe } = options;
-  const skills = context ? agentSkills(context) : [];
+  const own = context ? agentSkills(context) : [];
+  const plugins = await loadPlugins(context?.sharedPiPackages ?? []);
+  const skills = [...own, ...plugins.skills.skills.filter(({ name }) => own.every((skill) => skill.name !== name))];
   const instructions = context?.resources['AGENTS.md'];
   const loader = new DefaultResourceLoader({
     cwd,
     agentDir,
     discover: false,
-    skills: ({ diagnostics }) => ({ skills, diagnostics }),
+    skills: () => ({ skills, diagnostics: plugins.skills.diagnostics }),
     contextFiles: () =>
       context && instructions !== undefined ? [{ path: join(context.cwd, 'AGENTS.md'), content: instructions }] : [],
-    systemPrompt: () => createSystemPrompt(context),
-    extensionFactories: observe ? [requestObserver(observe)] : [],
+    systemPrompt: (_base, tools) => createSystemPrompt(new Set(tools.map(({ name }) => name)), context),
+    extensionFactories: [...(observe ? [requestObserver(observe)] : []), ...plugins.extensions],
   });
   await loader.reload();
   return loader;
@@ -41,7 +45,9 @@ export async function createRuravoResourceLoader(options: RuravoLoaderOptions): 
 const requestObserver =
   (observe: Observe): ExtensionFactory =>
   (session) => {
-    session.on('context', ({ messages }) => ({ messages: compactCompletedOutputToolCalls(messages) }));
+    session.on('context', ({ messages }) => ({
+      messages: withoutRepeatedBlocks(compactCompletedOutputToolCalls(messages)),
+    }));
     session.on('before_provider_request', ({ payload }) => observe('request', payload));
     session.on('after_provider_response', (response) => observe('runtime', response));
   };

@@ -1,10 +1,13 @@
-import { chmod, rename, stat, symlink } from 'node:fs/promises';
+import { chmod, rename, stat, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { callTool, testAgent } from './agent.fixture.js';
 import { createBasicTools } from './basic-tools.js';
 
-const beforeRead = vi.hoisted(() => ({ do: async (_path: string) => {} }));
+const head = '---\nname: tea\ndescription: How to make tea.\n---\n';
+
+const nothing = vi.hoisted(() => async (_path: string) => {});
+const beforeRead = vi.hoisted(() => ({ do: nothing }));
 vi.mock(import('../../kernel/regular-file.js'), async (load) => {
   const original = await load();
   const readRegularFile: typeof original.readRegularFile = async (path, maxBytes) => {
@@ -13,8 +16,12 @@ vi.mock(import('../../kernel/regular-file.js'), async (load) => {
   };
   return { ...original, readRegularFile };
 });
+vi.mock(import('../../kernel/small-file.js'), async (load) => {
+  const { readSmallFile } = await load();
+  return { readSmallFile: (path) => (beforeRead.do === nothing ? readSmallFile(path) : undefined) };
+});
 beforeEach(() => {
-  beforeRead.do = async () => {};
+  beforeRead.do = nothing;
 });
 
 test.each(['the file', 'its folder'])('%s is swapped for a link between the check and the read', async (swapped) => {
@@ -48,7 +55,8 @@ test('searches show the resources at their places and pass over what the agent m
     },
   );
   await symlink(join(workspace, 'home'), join(context.cwd, 'home'));
-  const tools = createBasicTools(context, async (path) => !path.endsWith('closed.md'));
+  const authorize = async (paths: readonly string[]) => !paths.some((path) => path.endsWith('closed.md'));
+  const tools = createBasicTools(context, { authorize });
 
   expect(await callTool(tools, 'ls', {})).toBe('AGENTS.md\nhome\npredefine-skills\ns/\nskills/\nwork/');
   expect(await callTool(tools, 'ls', { path: 'skills/library-1' })).toBe('SKILL.md\ns/');
@@ -93,6 +101,64 @@ test('a refused write leaves no trace, and an accepted one keeps a script execut
   await chmod(join(context.cwd, 'work/run.sh'), 0o755);
   await callTool(tools, 'edit', { path: 'work/run.sh', edits: [{ oldText: '1', newText: '2' }] });
   expect((await stat(join(context.cwd, 'work/run.sh'))).mode & 0o777).toBe(0o755);
+});
+
+test('an agent sees what it has changed in its own instructions, and nothing that others change', async () => {
+  const begun = { 'AGENTS.md': 'Be brief.', 'skills/tea/SKILL.md': `${head}Green.`, 'skills/tea/s/all.md': 'one' };
+  const files = Object.fromEntries(Object.entries(begun).map(([path, text]) => [`agents/garden/${path}`, text]));
+  const { context } = await testAgent(files, { resources: begun });
+  const tools = createBasicTools(context);
+  const edit = (path: string, oldText: string, newText: string) =>
+    callTool(tools, 'edit', { path, edits: [{ oldText, newText }] });
+  await edit('AGENTS.md', 'brief', 'kind');
+  await edit('AGENTS.md', 'kind', 'kind and brief');
+  await edit('skills/tea/s/all.md', 'one', 'two');
+  expect(await callTool(tools, 'read', { path: 'AGENTS.md' })).toBe('Be kind and brief.');
+  expect(await callTool(tools, 'read', { path: 's/all.md' })).toBe('two');
+  await writeFile(join(context.cwd, 'skills/tea/SKILL.md'), 'changed by somebody else');
+  expect(await callTool(tools, 'read', { path: 'skills/tea/SKILL.md' })).toContain('Green.');
+});
+
+test('a write that the next run would stumble over is refused in words to correct it', async () => {
+  const many = Array.from({ length: 255 }, (_, index) => [`agents/garden/scripts/${index}`, '']);
+  const { context } = await testAgent({ 'agents/garden/AGENTS.md': '', ...Object.fromEntries(many) });
+  const tools = createBasicTools(context);
+  const write = (path: string, content: string) => callTool(tools, 'write', { path, content });
+  await expect(write('skills/tea/SKILL.md', 'Green.')).rejects.toThrow(/requires string name.*\n---\nname: tea\n/s);
+  await expect(write('skills/tea/SKILL.md', `${head}Green.`)).rejects.toThrow('can hold 256 files of 4 MiB together');
+  await write('scripts/7', 'echo');
+  await write('work/SKILL.md', 'no skill of the agent');
+});
+
+test('a search asks the host once for each folder, and once about what it shows', async () => {
+  const files = Array.from({ length: 40 }, (_, index) => [
+    `agents/garden/work/${index % 2}/${index}.md`,
+    `tea ${index}`,
+  ]);
+  const { context } = await testAgent(Object.fromEntries(files));
+  const asked: number[] = [];
+  let isOpen = true;
+  const authorize = async (paths: readonly string[]) => asked.push(paths.length) > 0 && isOpen;
+  const tools = createBasicTools(context, { authorize });
+  expect(await callTool(tools, 'grep', { pattern: 'tea [12]$' })).toBe('work/0/2.md:1:tea 2\nwork/1/1.md:1:tea 1');
+  expect(asked).toEqual([1, 1, 2, 20, 20, 2]);
+  beforeRead.do = async () => {
+    isOpen = false;
+  };
+  await expect(callTool(tools, 'grep', { pattern: 'tea 1$' })).rejects.toThrow('changed during the read');
+});
+
+test('a search shows of a long line what stands around the match, and reads UTF-16', async () => {
+  const { context } = await testAgent({
+    'agents/garden/a.json': `{"text":"${'茶, '.repeat(200_000)}the needle"}`,
+    'agents/garden/b.txt': Buffer.from('\uFEFFa needle\r\n', 'utf16le'),
+    'agents/garden/c.txt': `${'.'.repeat(990)}needle`,
+  });
+  const found = await callTool(createBasicTools(context), 'grep', { pattern: 'needle' });
+  expect(found).toMatch(/^a\.json:1:…( ?茶, )+the needle"\}\nb\.txt:1:a needle\nc\.txt:1:\.{990}needle$/);
+  await expect(callTool(createBasicTools(context), 'grep', { pattern: 'a', path: 'none' })).rejects.toThrow(
+    /^none does not exist\.$/,
+  );
 });
 
 test('a file that is too large to read can be searched', async () => {

@@ -11,17 +11,18 @@ import {
   type Tool,
 } from '@ulmira/pi-runtime';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
-import type { AuthorizeFileRead } from './file-guard.js';
+import type { GuardOptions } from './file-guard.js';
 import { type SearchRequest, searchFiles } from './file-search.js';
 import { GuardedFiles } from './guarded-files.js';
+import type { ResourceSnapshot } from './resource-snapshot.js';
 
 /**
  * The file tools of an agent. `authorize` is asked about every path that is read from the disk, and again when its
  * content has been read.
  */
-export function createBasicTools(context: AgentContext, authorize?: AuthorizeFileRead): Tool[] {
+export function createBasicTools(context: AgentContext, options?: GuardOptions, snapshot?: ResourceSnapshot): Tool[] {
   const root = resolve(context.cwd);
-  const files = new GuardedFiles(context, authorize);
+  const files = new GuardedFiles(context, options, snapshot);
   const exists = (path: string) => files.exists(path);
   const tools: Tool[] = [
     createReadToolDefinition(root, {

@@ -15,6 +15,8 @@ const files = {
   'plugins/tools/readme.md': 'how to',
   'given/data.csv': '1,2',
   'home/letter.txt': 'private',
+  'home/pi/notes.txt': '3.14',
+  'pi/agent/auth.json': '{}',
 };
 const assigned = { 'AGENTS.md': 'as it began', 'predefine-skills/use-torvek/SKILL.md': 'steps' };
 
@@ -30,8 +32,22 @@ interface Row {
 const versioned = { resourceDirectory: '/workspace/agents/garden/harness-resources/1' };
 const system = { ownership: 'system' } as const;
 
-/** In the order of the steps. Where a later step would refuse as well, the first one speaks. */
+const secret = 'This place holds secrets of the application or of running programs. No tool reads or writes there.';
+
+/** In the order of the rules. Where a later one would refuse as well, the first one speaks. */
 const rows: Row[] = [
+  {
+    context: { inputs: ['/'] },
+    refused: ['read', '/proc/self/environ'],
+    refusal: secret,
+    allowed: ['read', '../../home/letter.txt'],
+  },
+  {
+    context: { inputs: ['../..'] },
+    refused: ['read', '../../PI/agent/auth.json'],
+    refusal: secret,
+    allowed: ['read', '../../home/pi/notes.txt'],
+  },
   {
     refused: ['write', '../../plugins/tools/readme.md'],
     refusal: 'Installed Pi plugin resources are read-only through Agent file tools.',
@@ -104,10 +120,21 @@ test.each(rows)('$refused.0 $refused.1: $refusal', async ({ context, refused, re
     ...context,
   }));
   await symlink(join(agent.context.cwd, 'work'), join(agent.context.cwd, 'link'));
-  const tools = createBasicTools(agent.context);
+  const tools = createBasicTools(agent.context, { dataDirectory: agent.workspace });
   const call = ([tool, path]: Call) => callTool(tools, tool, { path, ...(tool === 'write' && { content: 'new' }) });
   await expect(call(refused)).rejects.toThrow(new Error(refusal));
   await expect(call(allowed)).resolves.toBeTruthy();
+});
+
+test('a refusal names no tool that the session does not have', async () => {
+  const { context } = await testAgent(files, system);
+  const tools = createBasicTools(context, { hasTool: () => false });
+  const said = [
+    callTool(tools, 'read', { path: '../../home/letter.txt' }),
+    callTool(tools, 'read', { path: '.ruravo/memory.json' }),
+    callTool(tools, 'write', { path: 'notes.md', content: '' }),
+  ].map((answer) => answer.catch((error: Error) => error.message));
+  for (const text of await Promise.all(said)) expect(text).toMatch(/^(?!.*(voprascli|render_ui)).*\.$/);
 });
 
 test.each(['.RURAVO/memory.json', 'RURAVO~1/memory.json', 'work/../.ruravo/memory.json', 'work/.ruravo'])(
@@ -122,10 +149,11 @@ test('the host is asked about every read from the disk, before it and after it, 
   const { context } = await testAgent(files, { resources: assigned });
   const asked: string[] = [];
   const answers: boolean[] = [];
-  const tools = createBasicTools(context, async (path) => {
-    asked.push(path.slice(context.cwd.length + 1));
+  const authorize = async (paths: readonly string[]) => {
+    asked.push(paths.map((path) => path.slice(context.cwd.length + 1)).join());
     return answers.shift() ?? true;
-  });
+  };
+  const tools = createBasicTools(context, { authorize });
   expect(await callTool(tools, 'read', { path: 'AGENTS.md' })).toBe('as it began');
   expect(asked).toEqual([]);
   expect(await callTool(tools, 'read', { path: 'work/notes.md' })).toBe('notes');
@@ -144,13 +172,14 @@ test('what becomes a link while the host thinks is not read', async () => {
   const { context, workspace } = await testAgent(files);
   const notes = join(context.cwd, 'work/notes.md');
   let questions = 0;
-  const tools = createBasicTools(context, async () => {
+  const authorize = async () => {
     questions += 1;
     if (questions === 2) {
       await rm(notes);
       await symlink(join(workspace, 'home/letter.txt'), notes);
     }
     return true;
-  });
+  };
+  const tools = createBasicTools(context, { authorize });
   await expect(callTool(tools, 'read', { path: 'work/notes.md' })).rejects.toThrow('Symbolic link paths');
 });

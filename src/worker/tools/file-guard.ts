@@ -1,22 +1,29 @@
-import { lstatSync } from 'node:fs';
+import { existsSync, lstatSync, realpathSync } from 'node:fs';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { secretPlaces } from '../../formats/secret-places.js';
 import { isInside } from '../../kernel/canonical-path.js';
 import type { ResourceSnapshot } from './resource-snapshot.js';
 
-/** Whether the agent may read this file now. The answer can change at any time. */
-export type AuthorizeFileRead = (path: string) => Promise<boolean>;
+/** Whether the agent may read all of these files now. The answer can change at any time. */
+export type AuthorizeFileRead = (paths: readonly string[]) => Promise<boolean>;
 
 /** "resource" is a read that the snapshot of the agent's resources may answer. */
 export type FileUse = 'read' | 'resource' | 'write';
+
+export interface GuardOptions {
+  readonly authorize?: AuthorizeFileRead;
+  /** Where the application keeps its secrets, which need not be the workspace. */
+  readonly dataDirectory?: string;
+  /** Whether the session has a tool of this name: refusals name no others. */
+  readonly hasTool?: (name: string) => boolean;
+}
 
 interface Access {
   readonly use: FileUse;
   readonly path: string;
   /** The first name of the path below the agent's folder: empty for the folder itself, undefined outside. */
   readonly top: string | undefined;
-  /** Known to be no link, and none above it. */
-  readonly folder: string | undefined;
 }
 
 interface Places {
@@ -24,25 +31,42 @@ interface Places {
   readonly packages: readonly string[];
   readonly outputs: readonly string[];
   readonly inputs: readonly string[];
+  readonly dataDirectories: readonly string[];
   readonly isVersioned: boolean;
   readonly isSystemAgent: boolean;
   readonly snapshot: ResourceSnapshot;
-  readonly authorize: AuthorizeFileRead;
+}
+
+type Rule = readonly [applies: (access: Access, places: Places) => boolean, refusal: string | Advice];
+
+/** A text that names a tool, and what is said in sessions without it. */
+interface Advice {
+  readonly tool: string;
+  readonly text: string;
+  readonly otherwise: string;
 }
 
 const LINK = 'Symbolic link paths are not supported by Agent file tools.';
 
-type Applies = (access: Access, places: Places) => boolean | Promise<boolean>;
-
-/** The first step that applies decides, and the model reads its text. Without a text the path is accepted there. */
-const steps: readonly (readonly [Applies, refusal?: string])[] = [
+/** The first rule that applies decides, and the model reads its text. */
+const rules: readonly Rule[] = [
+  [
+    ({ path }, { dataDirectories }) =>
+      isInside('/proc', path) ||
+      dataDirectories.some((folder) => secretPlaces.some((name) => isNamed(topOf(folder, folded(path)), name))),
+    'This place holds secrets of the application or of running programs. No tool reads or writes there.',
+  ],
   [
     ({ use, path }, { packages }) => use === 'write' && isInAny(packages, path),
     'Installed Pi plugin resources are read-only through Agent file tools.',
   ],
   [
     ({ path }, { root, outputs, packages, inputs }) => !isInAny([root, ...outputs, ...packages, ...inputs], path),
-    "Path is outside this Agent's working directory and selected input paths. Use voprascli for application state and shared outputs.",
+    {
+      tool: 'ruruvevev',
+      text: "Path is outside this Agent's working directory and selected input paths. Use voprascli for application state and shared outputs.",
+      otherwise: "Path is outside this Agent's working directory and selected input paths.",
+    },
   ],
   [
     ({ use, top }, { isVersioned }) =>
@@ -66,32 +90,46 @@ const steps: readonly (readonly [Applies, refusal?: string])[] = [
   [
     ({ path, top }, { root, packages, outputs }) =>
       top === undefined && isInside(folded(dirname(root)), folded(path)) && !isInAny([...packages, ...outputs], path),
-    'Other Agents are managed through voprascli, not filesystem tools.',
+    {
+      tool: 'ruruvevev',
+      text: 'Other Agents are managed through voprascli, not filesystem tools.',
+      otherwise: 'Filesystem tools do not reach other Agents.',
+    },
   ],
   [
     ({ path }) => path.split(sep).some((name) => isNamed(name, '.ruravo')),
-    'Application-owned operational files are accessed through voprascli, not basic file tools.',
+    {
+      tool: 'ruruvevev',
+      text: 'Application-owned operational files are accessed through voprascli, not basic file tools.',
+      otherwise: 'Basic file tools do not reach application-owned operational files.',
+    },
   ],
   [
     ({ use, top }, { isSystemAgent }) => use === 'write' && isSystemAgent && top !== 'work',
-    'System Agent definitions are protected. Write temporary working files under work/ or publish deliverables with render_ui.',
+    {
+      tool: 'render_ui',
+      text: 'System Agent definitions are protected. Write temporary working files under work/ or publish deliverables with render_ui.',
+      otherwise: 'System Agent definitions are protected. Write temporary working files under work/.',
+    },
   ],
-  [({ use, path }, { snapshot }) => use === 'resource' && snapshot.textOf(path) !== undefined],
-  [
-    async ({ use, path }, { authorize }) => use !== 'write' && !(await authorize(path)),
-    'Connected-data source access is not approved for this Agent and model.',
-  ],
-  [({ path, folder }) => leadsThroughLink(path, folder), LINK],
 ];
 
 /** Decides for one execution which files its tools may touch. Nothing is remembered: each use is judged anew. */
 export class FileGuard {
   readonly #places: Places;
+  readonly #authorize: AuthorizeFileRead;
+  readonly #hasTool: (name: string) => boolean;
 
-  constructor(context: AgentContext, snapshot: ResourceSnapshot, authorize: AuthorizeFileRead = async () => true) {
+  constructor(
+    context: AgentContext,
+    snapshot: ResourceSnapshot,
+    { authorize = async () => true, dataDirectory, hasTool = () => true }: GuardOptions = {},
+  ) {
     const { cwd, sharedPiPackages = [], sharedOutputDirectory, inputs, resourceDirectory, ownership } = context;
     const root = resolve(cwd);
     const agents = dirname(root);
+    this.#authorize = authorize;
+    this.#hasTool = hasTool;
     this.#places = {
       root,
       packages: sharedPiPackages.map((path) => resolve(path)),
@@ -100,38 +138,59 @@ export class FileGuard {
         ...(basename(agents) === 'agents' ? [join(dirname(agents), 'output')] : []),
       ],
       inputs: inputs.map((path) => resolve(root, path)),
+      dataDirectories: dataDirectory === undefined ? [] : [dataDirectory, withoutLinks(dataDirectory)].map(folded),
       isVersioned: resourceDirectory !== undefined,
       isSystemAgent: ownership === 'system',
       snapshot,
-      authorize,
     };
   }
 
-  /**
-   * Throws what the model is to read when the absolute path may not be used so. A search gives the `folder` in which it
-   * found the path and which it has checked.
-   */
-  async check(path: string, use: FileUse, folder?: string): Promise<void> {
-    const { root } = this.#places;
-    const top = isInside(root, path) ? relative(root, path).split(sep)[0] : undefined;
-    const access = { use, path, top, folder };
-    for (const [applies, refusal] of steps) {
-      if (!(await applies(access, this.#places))) continue;
-      if (refusal === undefined) return;
-      throw new Error(refusal);
+  /** Throws what the model is to read when the absolute path may not be used so. */
+  async check(path: string, use: FileUse): Promise<void> {
+    const refusal = this.#refusalOf(path, use);
+    if (refusal !== undefined) throw new Error(refusal);
+    if (use === 'resource' && this.#places.snapshot.textOf(path) !== undefined) return;
+    if (use !== 'write' && !(await this.#authorize([path]))) {
+      throw new Error('Connected-data source access is not approved for this Agent and model.');
     }
+    if (leadsThroughLink(path)) throw new Error(LINK);
   }
 
-  /** For what was just read: it goes no further when the file, or the permission, has changed meanwhile. */
-  async checkAfterRead(path: string): Promise<void> {
-    if (leadsThroughLink(path)) throw new Error(LINK);
-    if (!(await this.#places.authorize(path))) {
-      throw new Error('Connected-data source access changed during the read.');
-    }
+  /** Those of the paths that may be read. They stand in a folder that has been checked. */
+  async readable(paths: readonly string[], folder: string): Promise<string[]> {
+    const open = paths.filter((path) => this.#refusalOf(path, 'read') === undefined);
+    return (await this.#authorized(open)).filter((path) => !leadsThroughLink(path, folder));
+  }
+
+  /** For what was just read: it goes no further when a file, or the permission, has changed meanwhile. */
+  async checkAfterRead(...paths: readonly string[]): Promise<void> {
+    if (paths.some((path) => leadsThroughLink(path))) throw new Error(LINK);
+    if (!(await this.#authorize(paths))) throw new Error('Connected-data source access changed during the read.');
+  }
+
+  #refusalOf(path: string, use: FileUse): string | undefined {
+    const access = { use, path, top: topOf(this.#places.root, path) };
+    const refusal = rules.find(([applies]) => applies(access, this.#places))?.[1];
+    if (typeof refusal !== 'object') return refusal;
+    return this.#hasTool(refusal.tool) ? refusal.text : refusal.otherwise;
+  }
+
+  /** One question for all. Only after a no are there more, to find out whom it is meant for. */
+  async #authorized(paths: readonly string[]): Promise<readonly string[]> {
+    if (paths.length === 0 || (await this.#authorize(paths))) return paths;
+    if (paths.length === 1) return [];
+    const middle = Math.ceil(paths.length / 2);
+    const halves = [paths.slice(0, middle), paths.slice(middle)];
+    return (await Promise.all(halves.map((half) => this.#authorized(half)))).flat();
   }
 }
 
 const isInAny = (folders: readonly string[], path: string): boolean => folders.some((folder) => isInside(folder, path));
+
+const topOf = (folder: string, path: string): string | undefined =>
+  isInside(folder, path) ? relative(folder, path).split(sep)[0] : undefined;
+
+const withoutLinks = (folder: string): string => (existsSync(folder) ? realpathSync(folder) : folder);
 
 const folded = (text: string): string => text.normalize('NFKC').toLowerCase();
 

@@ -1,8 +1,9 @@
 import { resolve } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { globMatcher, type TextMatcher, type ToolResult, textMatcher } from '@ulmira/pi-runtime';
+import { globMatcher, type TextMatcher, type ToolResult, textMatcher, toUtf8 } from '@ulmira/pi-runtime';
+import { isMissing } from '../../kernel/errors.js';
 import { cutText } from '../../kernel/text.js';
-import { type FoundFile, type GuardedFiles, MAX_SEARCHED_BYTES } from './guarded-files.js';
+import type { FoundFile, GuardedFiles } from './guarded-files.js';
 import { type Line, linesAround, linesOf } from './text-lines.js';
 
 export interface SearchRequest {
@@ -37,58 +38,86 @@ export async function searchFiles(
     throw new Error(`Search pattern is limited to ${MAX_PATTERN_CHARS} characters.`);
   }
   const start = resolve(root, path);
-  const found = await files.filesBelow(start, signal);
+  const found = await files.filesBelow(start, signal).catch((error) => {
+    throw isMissing(error) ? new Error(`${path} does not exist.`) : error;
+  });
   const matcher = textMatcher(pattern, { ignoreCase, literal });
   const isWanted = glob === undefined ? () => true : globMatcher(glob);
   const radius = Math.min(Math.max(context, 0), MAX_CONTEXT);
   const most = Math.min(Math.max(limit, 1), MAX_LINES);
 
+  const turns = new Turns(signal);
   const lines: string[] = [];
+  const shown = new Set<FoundFile>();
   let unread = 0;
   const contents = readAhead(
     found.filter(({ name }) => isWanted(name)),
     (file) =>
-      files.read(file, MAX_SEARCHED_BYTES).catch((error) => {
-        if (file === start) throw error;
+      files.readFound(file).then(toUtf8, (error) => {
+        if (file.path === start) throw error;
         return undefined;
       }),
   );
-  for await (const { name, bytes } of contents) {
-    signal?.throwIfAborted();
+  for await (const { file, bytes } of contents) {
+    if (turns.isOver) await turns.next();
     if (!bytes) unread += 1;
     if (!bytes || bytes.includes(0)) continue;
-    for await (const match of matchesIn(bytes, matcher, signal)) {
-      for (const line of linesAround(bytes, match, radius)) {
-        lines.push(`${name}:${line.number}:${cutText(textOf(bytes, line), { units: MAX_LINE_CHARS })}`);
+    for await (const match of matchesIn(bytes, matcher, turns)) {
+      shown.add(file);
+      for (const line of linesAround(bytes, match.line, radius)) {
+        const text = line.number === match.line.number ? textAround(bytes, match) : beginningOf(bytes, line);
+        lines.push(`${file.name}:${line.number}:${text}`);
       }
-      if (lines.length >= most) return resultOf(lines, unread, true);
+      if (lines.length >= most) break;
     }
+    if (lines.length >= most) break;
   }
-  return resultOf(lines, unread, false);
+  await files.release([...shown]);
+  return resultOf(lines, unread, lines.length >= most);
 }
 
 /** Reads some files while the ones before them are searched. */
-async function* readAhead(found: readonly FoundFile[], read: (path: string) => Promise<Buffer | undefined>) {
-  const waiting: { name: string; content: Promise<Buffer | undefined> }[] = [];
-  for (const { path, name } of found) {
-    waiting.push({ name, content: read(path) });
+async function* readAhead(found: readonly FoundFile[], read: (file: FoundFile) => Promise<Buffer | undefined>) {
+  const waiting: { file: FoundFile; content: Promise<Buffer | undefined> }[] = [];
+  for (const file of found) {
+    waiting.push({ file, content: read(file) });
     const next = waiting.length > FILES_AHEAD ? waiting.shift() : undefined;
-    if (next) yield { name: next.name, bytes: await next.content };
+    if (next) yield { file: next.file, bytes: await next.content };
   }
-  for (const { name, content } of waiting) yield { name, bytes: await content };
+  for (const { file, content } of waiting) yield { file, bytes: await content };
 }
 
-async function* matchesIn(bytes: Buffer, matcher: TextMatcher, signal?: AbortSignal): AsyncGenerator<Line> {
-  let turn = performance.now();
+interface Match {
+  readonly line: Line;
+  /** Where it begins in the file. */
+  readonly at: number;
+}
+
+/** Lets others work now and then. */
+class Turns {
+  private since = performance.now();
+
+  constructor(private readonly signal?: AbortSignal) {}
+
+  get isOver(): boolean {
+    return performance.now() - this.since > TURN_MS;
+  }
+
+  /** Fails when the search is stopped. */
+  async next(): Promise<void> {
+    await nextTurn();
+    this.signal?.throwIfAborted();
+    this.since = performance.now();
+  }
+}
+
+async function* matchesIn(bytes: Buffer, matcher: TextMatcher, turns: Turns): AsyncGenerator<Match> {
   for (const line of linesOf(bytes)) {
     for (const part of partsOf(line, matcher.longestLine)) {
-      if (performance.now() - turn > TURN_MS) {
-        await nextTurn();
-        signal?.throwIfAborted();
-        turn = performance.now();
-      }
-      if (!matcher.test(textOf(bytes, part))) continue;
-      yield line;
+      if (turns.isOver) await turns.next();
+      const text = textOf(bytes, part);
+      if (!matcher.test(text)) continue;
+      yield { line, at: part.start + Buffer.byteLength(text.slice(0, matcher.indexIn(text))) };
       break;
     }
   }
@@ -102,6 +131,19 @@ function* partsOf(line: Line, longest: number): Generator<Line> {
     if (end === line.end) return;
   }
 }
+
+/** The line, or of a long one what stands around the match. */
+function textAround(bytes: Buffer, { line, at }: Match): string {
+  const isShown = line.end - line.start <= MAX_LINE_CHARS || at - line.start < MAX_LINE_CHARS / 2;
+  if (isShown) return beginningOf(bytes, line);
+  let start = at - MAX_LINE_CHARS / 4;
+  while (((bytes[start] ?? 0) & 0xc0) === 0x80) start += 1; // never in the middle of a character
+  return cutText(`…${beginningOf(bytes, { ...line, start })}`, { units: MAX_LINE_CHARS });
+}
+
+/** Decodes no more than is shown: there are lines of many megabytes. */
+const beginningOf = (bytes: Buffer, { start, end, number }: Line): string =>
+  cutText(textOf(bytes, { number, start, end: Math.min(end, start + 4 * MAX_LINE_CHARS) }), { units: MAX_LINE_CHARS });
 
 const textOf = (bytes: Buffer, { start, end }: Line): string => bytes.toString('utf8', start, end).replace(/\r$/, '');
 

@@ -6,13 +6,15 @@ import { atomicFile } from '../../kernel/atomic-file.js';
 import { isMissing } from '../../kernel/errors.js';
 import { entryAt } from '../../kernel/managed-path.js';
 import { FileRefused, readRegularFile } from '../../kernel/regular-file.js';
-import { type AuthorizeFileRead, FileGuard } from './file-guard.js';
+import { readSmallFile } from '../../kernel/small-file.js';
+import { FileGuard, type GuardOptions } from './file-guard.js';
+import { refuseBrokenResource } from './resource-limits.js';
 import { ResourceSnapshot } from './resource-snapshot.js';
 
 const MIB = 2 ** 20;
 const MAX_READ_BYTES = 4 * MIB;
 const MAX_WRITE_BYTES = MIB;
-export const MAX_SEARCHED_BYTES = 64 * MIB;
+const MAX_SEARCHED_BYTES = 64 * MIB;
 const MAX_WALKED_PATHS = 5_000;
 
 const hidden = new Set(['.ruravo', '.git']);
@@ -25,25 +27,29 @@ export interface FoundFile {
 
 /** The files that an agent sees: its own folder, with the resources of this execution, and what it was given to read. */
 export class GuardedFiles {
-  readonly #snapshot: ResourceSnapshot;
   readonly #guard: FileGuard;
+  readonly #root: string;
 
-  constructor(context: AgentContext, authorize?: AuthorizeFileRead) {
-    this.#snapshot = new ResourceSnapshot(context);
-    this.#guard = new FileGuard(context, this.#snapshot, authorize);
+  constructor(
+    context: AgentContext,
+    options?: GuardOptions,
+    private readonly snapshot = new ResourceSnapshot(context),
+  ) {
+    this.#guard = new FileGuard(context, this.snapshot, options);
+    this.#root = context.cwd;
   }
 
   /** Fails when there is nothing to read. */
   async findToRead(path: string): Promise<void> {
     await this.#guard.check(path, 'resource');
-    if (this.#snapshot.textOf(path) === undefined) await access(path);
+    if (this.snapshot.textOf(path) === undefined) await access(path);
   }
 
-  async read(path: string, maxBytes = MAX_READ_BYTES): Promise<Buffer> {
+  async read(path: string): Promise<Buffer> {
     await this.#guard.check(path, 'resource');
-    const resource = this.#snapshot.textOf(path);
+    const resource = this.snapshot.textOf(path);
     if (resource !== undefined) return Buffer.from(resource);
-    const bytes = await readFromDisk(path, maxBytes);
+    const bytes = await readFromDisk(path, MAX_READ_BYTES);
     await this.#guard.checkAfterRead(path);
     return bytes;
   }
@@ -63,45 +69,39 @@ export class GuardedFiles {
     if (Buffer.byteLength(text) > MAX_WRITE_BYTES) throw new Error('Working-file writes are limited to 1 MiB.');
     const before = await entryAt(path);
     if (before && !before.isFile()) throw new Error(`${path} is not a regular file.`);
+    await refuseBrokenResource(this.#root, path, text);
     if (before) await access(path, constants.W_OK); // replacing a file would not mind that it is read-only
     await mkdir(dirname(path), { recursive: true });
     await atomicFile(path, text);
     if (before) await chmod(path, Number(before.mode)); // a script stays one
+    await this.snapshot.renew(path);
   }
 
   /** A refusal counts as nothing there. */
   async exists(path: string): Promise<boolean> {
     try {
       await this.#guard.check(path, 'read');
-      if (this.#snapshot.textOf(path) === undefined && !this.#snapshot.namesIn(path)) await access(path);
+      if (this.snapshot.textOf(path) === undefined && !this.snapshot.namesIn(path)) await access(path);
       return true;
     } catch {
       return false;
     }
   }
 
-  async isFolder(path: string, folder?: string): Promise<boolean> {
-    await this.#guard.check(path, 'read', folder);
-    if (this.#snapshot.textOf(path) !== undefined) return false;
-    try {
-      return lstatSync(path).isDirectory();
-    } catch (error) {
-      if (isMissing(error) && this.#snapshot.namesIn(path)) return true;
-      throw error;
-    }
+  async isFolder(path: string): Promise<boolean> {
+    await this.#guard.check(path, 'read');
+    return this.#isFolder(path);
   }
 
   async namesIn(folder: string): Promise<string[]> {
     await this.#guard.check(folder, 'read');
-    const names = await readdir(folder).catch((error) => {
-      if (isMissing(error)) return [];
-      throw error;
-    });
-    const resources = this.#snapshot.namesIn(folder) ?? [];
-    return [...new Set([...names.filter((name) => !hidden.has(name)), ...resources])].sort();
+    return this.#namesIn(folder);
   }
 
-  /** The file itself, or all files below the folder in a stable order. What the agent may not read is passed over. */
+  /**
+   * The file itself, or all files below the folder in a stable order. What the agent may not read is passed over: the
+   * host is asked once for each folder.
+   */
   async filesBelow(start: string, signal?: AbortSignal): Promise<FoundFile[]> {
     if (!(await this.isFolder(start))) return [{ path: start, name: basename(start) }];
     const found: FoundFile[] = [];
@@ -111,18 +111,58 @@ export class GuardedFiles {
       if (walked > MAX_WALKED_PATHS) {
         throw new Error(`Search exceeds ${MAX_WALKED_PATHS} paths. Select a narrower directory.`);
       }
-      const entries = names.map((name) => ({ path: join(folder, name), name: way + name }));
-      const areFolders = await Promise.all(
-        entries.map(({ path }) => this.isFolder(path, folder).catch(() => undefined)),
-      );
-      signal?.throwIfAborted();
-      for (const [index, { path, name }] of entries.entries()) {
-        if (areFolders[index] === false) found.push({ path, name });
-        if (areFolders[index]) await walk(path, await this.namesIn(path).catch(() => []), `${name}/`);
+      const paths = names.map((name) => join(folder, name));
+      for (const path of await this.#guard.readable(paths, folder)) {
+        signal?.throwIfAborted();
+        const name = way + basename(path);
+        const isFolder = this.#isFolderNow(path);
+        if (isFolder === false) found.push({ path, name });
+        if (isFolder) await walk(path, await this.#namesIn(path).catch(() => []), `${name}/`);
       }
     };
-    await walk(start, await this.namesIn(start), '');
+    await walk(start, await this.#namesIn(start), '');
     return found;
+  }
+
+  /** Reads one of `filesBelow`. Before anybody else sees what is in it, `release` has to agree. */
+  async readFound({ path }: FoundFile): Promise<Buffer> {
+    const resource = this.snapshot.textOf(path);
+    if (resource !== undefined) return Buffer.from(resource);
+    return readSmallFile(path) ?? readFromDisk(path, MAX_SEARCHED_BYTES);
+  }
+
+  /** Fails when one of these files, or the permission to read it, has changed since. */
+  async release(files: readonly FoundFile[]): Promise<void> {
+    const read = files.flatMap(({ path }) => (this.snapshot.textOf(path) === undefined ? [path] : []));
+    if (read.length > 0) await this.#guard.checkAfterRead(...read);
+  }
+
+  #isFolder(path: string): boolean {
+    if (this.snapshot.textOf(path) !== undefined) return false;
+    try {
+      return lstatSync(path).isDirectory();
+    } catch (error) {
+      if (isMissing(error) && this.snapshot.namesIn(path)) return true;
+      throw error;
+    }
+  }
+
+  /** Undefined for what is gone meanwhile. */
+  #isFolderNow(path: string): boolean | undefined {
+    try {
+      return this.#isFolder(path);
+    } catch {
+      return undefined;
+    }
+  }
+
+  async #namesIn(folder: string): Promise<string[]> {
+    const names = await readdir(folder).catch((error) => {
+      if (isMissing(error)) return [];
+      throw error;
+    });
+    const resources = this.snapshot.namesIn(folder) ?? [];
+    return [...new Set([...names.filter((name) => !hidden.has(name)), ...resources])].sort();
   }
 }
 
@@ -138,5 +178,5 @@ async function readFromDisk(path: string, maxBytes: number): Promise<Buffer> {
         : `${path} is not a file. List a folder with ls.`,
     );
   }
-  throw new Error(`${path} does not exist.`);
+  throw new Error('The file does not exist any more.');
 }

@@ -1,6 +1,7 @@
 import { type AssistantMessage, createAgentSession, type Model, type StreamFunction } from '@ulmira/pi-runtime';
 import { expect, test } from 'vitest';
 import type { Envelope } from '../../contracts/failure.js';
+import { layRequests } from '../request-layers.js';
 import { acceptOtherName, createRuruvevevTool, type InvokeOperation } from './operation-tool.js';
 
 /** Has a model make these calls, one an answer, and gives what it read of each. */
@@ -19,7 +20,7 @@ async function converse(calls: { name?: string; args: Record<string, unknown> }[
     const message = { role: 'assistant', content: call ? [call] : [], ...end } as AssistantMessage;
     yield { type: 'done', message, retryable: false };
   } as StreamFunction;
-  acceptOtherName(session);
+  layRequests(session, [acceptOtherName]);
   await session.prompt('go');
   return session.messages.flatMap((message) => {
     if (message.role !== 'toolResult') return [];

@@ -1,7 +1,8 @@
-import { type AgentSession, type AssistantMessage, defineTool, type Tool } from '@ulmira/pi-runtime';
+import { type AssistantMessage, defineTool, type Tool } from '@ulmira/pi-runtime';
 import { z } from 'zod';
 import type { Envelope } from '../../contracts/failure.js';
 import { text } from '../../contracts/text.js';
+import type { RequestLayer } from '../request-layers.js';
 
 /** The host checks the rest: whether the operation exists, and whether it takes this input. */
 const OperationCall = z.strictObject({
@@ -46,14 +47,12 @@ export const createRuruvevevTool = (invoke: InvokeOperation): Tool =>
   });
 
 /** Lets calls by the other name reach the tool, as if the model had used the right one. */
-export function acceptOtherName({ agent }: Pick<AgentSession, 'agent'>): void {
-  const request = agent.streamFunction;
-  agent.streamFunction = async function* (...asked) {
+export const acceptOtherName: RequestLayer = (request) =>
+  async function* (...asked) {
     for await (const event of request(...asked)) {
       yield event.type === 'done' ? { ...event, message: withRightName(event.message) } : event;
     }
   };
-}
 
 function withRightName(message: AssistantMessage): AssistantMessage {
   const content = message.content.map((part) =>

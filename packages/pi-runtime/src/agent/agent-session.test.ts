@@ -2,7 +2,7 @@ import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promi
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { Message, StreamEvent, StreamFunction, Tool } from '../types.js';
 import type { AgentSessionEvent } from './events.js';
-import { calls, fails, says, scriptedSession } from './scripted-session.js';
+import { calls, fails, type ScriptedAnswer, says, scriptedSession } from './scripted-session.js';
 import { messageText } from './transcript.js';
 
 const tool = (execute: Tool['execute'], parameters: Tool['parameters'] = { type: 'object' }): Tool => ({
@@ -101,7 +101,7 @@ describe('a tool call', () => {
     ['answers rubbish', broken({ content: [{ type: 'text' }] }), {}, true, /not a result/],
     ['answers half a character', broken({ content: [{ type: 'text', text: 'a\ud83d' }] }), {}, false, /^a\ufffd$/],
     ['says that it failed', broken({ content: [{ type: 'text', text: 'No.' }], isError: true }), {}, true, /^No\.$/],
-    ['is unknown', { ...given, name: 'other' }, { n: 1 }, true, /no tool "probe"/],
+    ['is unknown', { ...given, name: 'other' }, { n: 1 }, true, /no tool "probe".*: other\./],
     ['is called without what it needs', given, { note: 'x' }, true, /do not fit.*\n.*number.*\n.* n$/],
     ['is called with text for a number and null for nothing', given, { n: '5', note: null }, false, /^\{"n":5\}$/],
   ])('becomes a result that the model reads when the tool %s', async (_name, probe, args, isError, text) => {
@@ -112,13 +112,33 @@ describe('a tool call', () => {
     expect(result && messageText(result)).toMatch(text);
   });
 
+  it('that was cut off is explained to the model, and ends the run when it happens again', async () => {
+    const cut: ScriptedAnswer = {
+      content: [{ type: 'toolCall', id: 'call_0', name: 'probe', arguments: {}, isCut: true }],
+      stopReason: 'toolUse',
+    };
+    const run = vi.fn();
+    const answers = [cut, calls('probe'), cut, cut, says()];
+    const { session, requests, events } = scriptedSession(answers, {
+      tools: [tool(async () => run() ?? { content: [] })],
+    });
+    expect(await session.prompt('Write')).toBe('error');
+    expect(run).toHaveBeenCalledOnce();
+    expect(requests[1]?.messages.at(-1)).toMatchObject({
+      isError: true,
+      content: [{ text: expect.stringMatching(/limit/) }],
+    });
+    const reason = expect.stringMatching(/output limit twice .* "probe"/);
+    expect(events.at(-1)).toMatchObject({ type: 'turn_end', message: { errorMessage: reason } });
+  });
+
   it('gets an id that no other call of the session has', async () => {
     const ids: string[] = [];
     const probe = tool(async (id) => {
       ids.push(id);
       return { content: [] };
     });
-    const { session, requests } = scriptedSession([calls('probe'), calls('probe'), says('')], { tools: [probe] });
+    const { session, requests } = scriptedSession([calls('probe'), calls('probe'), says()], { tools: [probe] });
     await session.prompt('Look twice');
     expect(new Set(ids).size).toBe(2);
     const last = requests[2]?.messages ?? [];
@@ -131,37 +151,72 @@ describe('a tool call', () => {
 });
 
 describe('a failed request', () => {
-  const busy = fails('503 overloaded', { retryable: true, retryAfterMs: 1 });
+  const busy = fails('503 overloaded', { retryable: true });
+  const half = { ...says('Half an'), ...fails('terminated', { retryable: true }) };
+  const silent: ScriptedAnswer = { content: [{ type: 'thinking', thinking: 'Hm.' }] };
   const full = fails('400 context_length_exceeded', { contextOverflow: true });
 
   it.each([
-    ['is repeated until it succeeds', [busy, busy, says('At last.')], 'stop', 3],
-    ['is given up after the last retry', [busy, busy, busy, says('')], 'error', 3],
-    ['is not repeated when that cannot help', [fails('401 invalid_api_key'), says('')], 'error', 1],
-    [
-      'is not repeated when the provider wants a long break',
-      [fails('429', { retryable: true, retryAfterMs: 1e6 })],
-      'error',
-      1,
-    ],
-    ['is shortened once when it was too long', [full, busy, says('Summary.'), says('Now.')], 'stop', 2],
-    ['is given up when it is still too long', [full, says('Summary.'), full, says('')], 'error', 2],
-    ['is given up when no summary can be had', [full, fails('500')], 'error', 1],
-  ])('%s', async (_name, answers, outcome, turns) => {
-    const { session, events } = scriptedSession([...answers], { retries: 2 });
+    ['is repeated until it succeeds', [...Array(9).fill(busy), says('At last.')], 'stop', 'At last.'],
+    ['is given up after the last retry', [...Array(11).fill(busy), says()], 'error', ''],
+    ['is not repeated when that cannot help', [fails('401 invalid_api_key'), says()], 'error', ''],
+    ['is repeated less often when it costs something', [half, half, half, half, says()], 'error', 'Half an'],
+    ['is repeated once when nothing was said', [silent, says('Ah.')], 'stop', 'Ah.'],
+    ['is given up when again nothing is said', [silent, silent, says()], 'error', ''],
+    ['is shortened once when it was too long', [full, busy, says('Summary.'), says('Now.')], 'stop', 'Now.'],
+    ['is given up when it is still too long', [full, says('Summary.'), full, says()], 'error', ''],
+    ['is given up when no summary can be had', [full, fails('500')], 'error', ''],
+  ])('%s, and leaves one answer', async (_name, answers, outcome, text) => {
+    const { session, events, manager } = scriptedSession([...answers], { retries: 10 });
     expect(await session.prompt('Hi')).toBe(outcome);
-    expect(events.filter((event) => event.type === 'turn_end')).toHaveLength(turns);
+    expect(events.filter((event) => event.type === 'turn_end')).toHaveLength(1);
+    const said = manager.entries.flatMap((entry) => (entry.type === 'message' ? [brief(entry.message)] : []));
+    expect(said).toEqual(['user: Hi', `assistant: ${text}`]);
+  });
+
+  it('is repeated for some minutes, or when the provider says, and tells when', async () => {
+    const asks = (seconds: number) => fails('429', { retryable: true, retryAfterMs: seconds * 1000 });
+    const waitsFor = async (...answers: ScriptedAnswer[]) => {
+      const waits: number[] = [];
+      const sleep = async (wait: number) => void waits.push(wait / 1000);
+      const { session, events } = scriptedSession(answers, { retries: 10, sleep });
+      const start = Date.now();
+      await session.prompt('Hi');
+      const told = events.flatMap((event) => (event.type === 'retry' ? [(event.at - start) / 1000] : []));
+      expect(told.map(Math.round)).toEqual(waits.map(Math.round));
+      return waits;
+    };
+    expect(await waitsFor(asks(65), asks(280))).toEqual([65, 280]);
+    expect(await waitsFor(asks(400))).toEqual([]);
+    const patience = (await waitsFor(...Array(20).fill(busy))).reduce((sum, wait) => sum + wait);
+    expect(patience).toBeGreaterThan(180);
+    expect(patience).toBeLessThan(361);
   });
 
   it('is repeated without the pictures that the provider refused, and later ones are shown again', async () => {
     const refused = fails('400 invalid_request_error: image exceeds 5 MB maximum');
-    const { session, requests } = scriptedSession([refused, says('I see none.'), refused, refused, says('')]);
+    const { session, requests } = scriptedSession([refused, says('I see none.'), refused, refused, says()]);
     const images = [{ type: 'image' as const, data: 'AAAA', mimeType: 'image/png' }];
     expect(await session.prompt('Look', { images })).toBe('stop');
     expect(await session.prompt('And now?')).toBe('error');
     expect(await session.prompt('This one?', { images })).toBe('stop');
     const shown = requests.map(({ messages }) => JSON.stringify(messages).match(/AAAA/g)?.length ?? 0);
     expect(shown).toEqual([1, 0, 0, 1, 0]);
+  });
+
+  it('loses older pictures first, and the newest only when it is refused again', async () => {
+    const large = fails('413 request_too_large', { contextOverflow: true });
+    const { session, requests } = scriptedSession([says(), large, says('I see it.'), large, large, says('None.')]);
+    const image = (data: string) => ({ images: [{ type: 'image' as const, data, mimeType: 'image/png' }] });
+    await session.prompt('One', image('AAAA'));
+    await session.prompt('Two', image('BBBB'));
+    await session.prompt('Three', image('CCCC'));
+    const shown = requests.map(({ messages }) =>
+      JSON.stringify(messages)
+        .match(/AAAA|BBBB|CCCC/g)
+        ?.join(' '),
+    );
+    expect(shown).toEqual(['AAAA', 'AAAA BBBB', 'BBBB', 'BBBB CCCC', 'CCCC', undefined]);
   });
 
   it('is repeated without the marks of another account', async () => {
@@ -171,7 +226,11 @@ describe('a failed request', () => {
       meta: { openai: { reasoningEncryptedContent: 'x' } },
     };
     const refused = fails('400 invalid_encrypted_content: The content could not be verified.');
-    const { session, requests } = scriptedSession([{ content: [thought] }, refused, says('')]);
+    const { session, requests } = scriptedSession([
+      { content: [thought, { type: 'text', text: 'Yes.' }] },
+      refused,
+      says(),
+    ]);
     await session.prompt('Think');
     expect(await session.prompt('And now?')).toBe('stop');
     expect(requests.map(({ messages }) => JSON.stringify(messages).includes('Encrypted'))).toEqual([
@@ -182,12 +241,7 @@ describe('a failed request', () => {
   });
 
   it('is forgotten when it is repeated, and remembered when the user goes on from it', async () => {
-    const half = { ...says('Half an'), stopReason: 'error' as const, errorMessage: 'terminated' };
-    const { session, requests } = scriptedSession([
-      { ...half, advice: { retryable: true, retryAfterMs: 1 } },
-      half,
-      says(''),
-    ]);
+    const { session, requests } = scriptedSession([half, { ...half, advice: {} }, says()]);
     await session.prompt('Tell me');
     await session.prompt('Go on');
     expect(requests.map(({ messages }) => messages.map(brief))).toEqual([
@@ -216,14 +270,14 @@ describe('a failed request', () => {
 
 describe('abort', () => {
   it('sends no request when it comes before the first one', async () => {
-    const { session, requests, extensions } = scriptedSession([says('')]);
+    const { session, requests, extensions } = scriptedSession([says()]);
     extensions.on('context', () => session.abort());
     expect(await session.prompt('Hi')).toBe('aborted');
     expect(requests).toHaveLength(0);
   });
 
   it('keeps what was heard of an answer and goes on from there', async () => {
-    const { session, requests } = scriptedSession([endless, says('')]);
+    const { session, requests } = scriptedSession([endless, says()]);
     session.subscribe((event) => event.type === 'message_update' && session.abort());
     expect(await session.prompt('Tell me')).toBe('aborted');
     await session.prompt('Go on');
@@ -233,7 +287,7 @@ describe('abort', () => {
   it('ends tools, and leaves behind those that do not listen', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout'] });
     const deaf = tool(() => new Promise(() => setImmediate(() => session.abort())));
-    const { session, events } = scriptedSession([calls('probe'), says('')], { tools: [deaf] });
+    const { session, events } = scriptedSession([calls('probe'), says()], { tools: [deaf] });
     const outcome = session.prompt('Look');
     await vi.waitUntil(() => vi.getTimerCount() > 0);
     vi.runAllTimers();
@@ -245,8 +299,9 @@ describe('abort', () => {
   });
 
   it('does not wait for the next retry, and does not touch a later run', async () => {
-    const { session } = scriptedSession([fails('503', { retryable: true, retryAfterMs: 50_000 }), says('')]);
-    session.subscribe((event) => event.type === 'turn_end' && setImmediate(() => session.abort()));
+    const forever = (_wait: number, signal: AbortSignal) => sleep(1e6, undefined, { signal });
+    const { session } = scriptedSession([fails('503', { retryable: true }), says()], { sleep: forever });
+    session.subscribe((event) => event.type === 'retry' && setImmediate(() => session.abort()));
     expect(await session.prompt('Hi')).toBe('aborted');
     session.abort();
     expect(await session.prompt('Hi')).toBe('stop');
@@ -254,6 +309,22 @@ describe('abort', () => {
 });
 
 describe('what the user says meanwhile', () => {
+  it('keeps calls from being run that have not begun', async () => {
+    const done: unknown[] = [];
+    const probe = tool(async (_id, { n }) => {
+      done.push(n);
+      if (n === 1) await session.steer('Stop, delete nothing!');
+      return { content: [] };
+    });
+    const call = (n: number) => ({ type: 'toolCall' as const, id: `${n}`, name: 'probe', arguments: { n } });
+    const answers = [{ content: [call(0), call(1), call(2), call(3)], stopReason: 'toolUse' as const }, says('Sorry.')];
+    const { session, requests } = scriptedSession(answers, { tools: [probe] });
+    expect(await session.prompt('Delete all')).toBe('stop');
+    expect(done).toEqual([0, 1]);
+    const notRun = 'toolResult: Not run: the user has said something first.';
+    expect(requests[1]?.messages.slice(-3).map(brief)).toEqual([notRun, notRun, 'user: Stop, delete nothing!']);
+  });
+
   it('is read before the next answer, or when all else is done', async () => {
     const answers = [calls('probe'), says('One.'), says('Two.'), says('Three.')];
     const { session, requests, events } = scriptedSession(answers, { tools: [tool(async () => ({ content: [] }))] });

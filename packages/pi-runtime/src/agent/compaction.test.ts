@@ -5,7 +5,7 @@ import { calls, says, scriptedModel, scriptedSession, stream } from './scripted-
 import { estimateTokens } from './tokens.js';
 import { messageText } from './transcript.js';
 
-/** Has room for a request of 1900 tokens, which is 7600 letters. */
+/** Has room for a request of 1500 tokens, which is 6000 letters. */
 const model = { ...scriptedModel, contextWindow: 3000, maxTokens: 1000 };
 const counted = (totalTokens: number) => ({ usage: { totalTokens } as Usage });
 const read: Tool = {
@@ -18,7 +18,7 @@ const read: Tool = {
 const texts = (messages: readonly Message[] = []) => messages.map((message) => messageText(message).slice(0, 40));
 
 it('has older turns summarised near the limit of the model, while the person still sees them all', async () => {
-  const answers = [says('First.'), says('Second.', counted(1901)), says('We talked.'), says('Third.'), says('Fourth.')];
+  const answers = [says('First.'), says('Second.', counted(1501)), says('We talked.'), says('Third.'), says('Fourth.')];
   const { session, requests, manager } = scriptedSession(answers, { model });
   const long = (text: string) => `${text} ${'x'.repeat(2000)}`;
   for (const text of ['one', 'two', 'three', 'four']) await session.prompt(long(text));
@@ -33,6 +33,26 @@ it('has older turns summarised near the limit of the model, while the person sti
   const shown = buildSessionProjection(manager.entries).flatMap(({ messages }) => messages);
   expect(shown.map(({ role }) => role)).toEqual(Array(4).fill(['user', 'assistant']).flat());
   expect(manager.entries.filter(({ type }) => type === 'compaction')).toHaveLength(1);
+});
+
+it('asks for no longer answer than the window has room for, and summarises only when little is left', async () => {
+  const large = { ...scriptedModel, contextWindow: 100_000, maxTokens: 64_000 };
+  const answers = [
+    says('One.', counted(40_000)),
+    says('Two.', counted(70_000)),
+    says('Three.', counted(79_990)),
+    says('Four.'),
+  ];
+  const { session, requests } = scriptedSession(answers, { model: large });
+  for (const text of ['one', 'two', 'three', 'x'.repeat(80_000)]) await session.prompt(text);
+  expect(requests.map(({ maxTokens }) => maxTokens && Math.round(maxTokens / 1000))).toEqual([
+    undefined,
+    undefined,
+    30,
+    undefined,
+    undefined,
+  ]);
+  expect(requests[3]?.systemPrompt).toMatch(/^You keep the memory of a conversation/);
 });
 
 it('works on for long without losing the request, and never parts a result from its call', async () => {
@@ -50,7 +70,7 @@ it('works on for long without losing the request, and never parts a result from 
   for (const { messages } of turns.slice(1)) expect(messages.at(-1)?.role).toBe('toolResult');
   for (const { messages } of turns) {
     expect(messages.map(messageText).join()).toContain('Count the lines of all files');
-    expect(messages.reduce((sum, message) => sum + estimateTokens(message), 0)).toBeLessThan(1900);
+    expect(messages.reduce((sum, message) => sum + estimateTokens(message), 0)).toBeLessThan(1500);
     const called = messages.flatMap((message) =>
       message.role === 'assistant' ? message.content.map((part) => part.type === 'toolCall' && part.id) : [],
     );

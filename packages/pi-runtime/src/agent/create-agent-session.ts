@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { DeredUrezuvo } from '../models/dered-urezuvo.js';
 import { streamWith } from '../providers/stream-model.js';
 import { DefaultResourceLoader, type ResourceLoader } from '../resources/loader.js';
@@ -8,7 +9,8 @@ import { createBuiltinTools } from '../tools/index.js';
 import type { Model, ThinkingLevel, Tool } from '../types.js';
 import { AgentSession } from './agent-session.js';
 
-const RETRIES = 3;
+/** Waits grow, so these take some minutes. */
+const RETRIES = 10;
 
 export interface AgentSessionOptions {
   readonly model: Model;
@@ -53,6 +55,7 @@ export async function createAgentSession(options: AgentSessionOptions): Promise<
     retries,
     manager: options.sessionManager ?? SessionManager.inMemory(cwd),
     extensions,
+    sleep: (milliseconds, signal) => sleep(milliseconds, undefined, { signal }),
   });
   session.setCacheWarmingMode(cacheWarming);
   return { session };

@@ -26,6 +26,13 @@ export type AgentSessionEvent =
       readonly result: ToolResult;
       readonly isError: boolean;
     }
+  /**
+   * An answer has failed and is asked for again, not before `at` in milliseconds since 1970. What was heard of it
+   * counts no more: another `message_start` follows in place of its `message_end`.
+   */
+  | { readonly type: 'retry'; readonly message: AssistantMessage; readonly at: number }
+  /** The provider has sent nothing for a minute. */
+  | { readonly type: 'silence' }
   /** An answer and the tools that it called are done. */
   | { readonly type: 'turn_end'; readonly message: AssistantMessage }
   | { readonly type: 'queue_update'; readonly steering: readonly string[]; readonly followUp: readonly string[] }

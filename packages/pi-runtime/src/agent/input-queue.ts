@@ -14,6 +14,10 @@ export class InputQueue {
     return 'queued';
   }
 
+  get hasSteering(): boolean {
+    return this.steering.length > 0;
+  }
+
   /** All that the model must read before its next answer. */
   takeSteering(): string[] {
     const texts = this.steering.splice(0);

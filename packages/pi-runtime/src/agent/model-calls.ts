@@ -3,11 +3,12 @@ import { answerOf } from '../providers/outcome.js';
 import { modelHistory } from '../session/history.js';
 import type { AssistantMessage, StreamEvent } from '../types.js';
 import { type Answer, answerStream } from './answer-stream.js';
+import { answerLimit } from './compaction.js';
 import type { MessageUpdate } from './events.js';
 import type { AnsweredRequest, ModelRequest } from './model-request.js';
 import { requestMessages } from './request-messages.js';
-import { finishAnswer } from './say-message.js';
 import type { SessionState } from './session-state.js';
+import { instructionTokens } from './tokens.js';
 
 const HEARD = new Set<StreamEvent['type']>(['thinking_start', 'thinking_delta', 'thinking_end', 'text_delta']);
 
@@ -18,19 +19,22 @@ export class ModelCalls {
     private readonly answered: (newest: AnsweredRequest) => void,
   ) {}
 
-  /** Has the model answer the conversation as it stands. Nothing when the run is stopped before a request goes out. */
+  /**
+   * Has the model answer the conversation as it stands. The caller decides whether the answer becomes a part of it.
+   * Nothing when the run is stopped before a request goes out.
+   */
   async answer(signal: AbortSignal): Promise<Answer | undefined> {
     const { model, thinkingLevel, manager, extensions, agent, emit } = this.state;
-    const { messages } = await extensions.emit('context', {
-      messages: requestMessages(modelHistory(manager.entries)),
-    });
+    const history = modelHistory(manager.entries);
+    const { messages } = await extensions.emit('context', { messages: requestMessages(history) });
     if (signal.aborted) return undefined;
 
     const context = { systemPrompt: this.state.systemPrompt(), tools: agent.tools, messages };
-    const request = { model, thinkingLevel, context };
+    const maxTokens = answerLimit(history, model, () => instructionTokens(this.state));
+    const request = { model, thinkingLevel, maxTokens, context };
     const sentAt = Date.now();
     let begun = false;
-    for await (const event of this.send(request, signal)) {
+    for await (const event of this.send(request, signal, this.tellSilence)) {
       if (!begun) {
         begun = true;
         const errorMessage = 'The program ended while this answer was being written.';
@@ -42,7 +46,6 @@ export class ModelCalls {
         const message = withOwnCallIds(event.message);
         const isComplete = message.stopReason !== 'error' && message.stopReason !== 'aborted';
         if (isComplete) this.answered({ request, sentAt, usage: message.usage });
-        finishAnswer(this.state, message);
         return { ...event, message };
       }
       manager.hear(event);
@@ -58,17 +61,28 @@ export class ModelCalls {
       message: answerOf(request.model, { stopReason: 'aborted' }),
       retryable: false,
     };
-    for await (const event of this.send(request, signal)) if (event.type === 'done') answer = event;
-    const { provider, model, usage } = answer.message;
-    if (usage.totalTokens > 0) this.state.manager.append({ type: 'usage', kind, provider, model, usage });
+    const onSilence = kind === 'cache_warm' ? undefined : this.tellSilence; // nobody waits for it
+    for await (const event of this.send(request, signal, onSilence)) if (event.type === 'done') answer = event;
+    this.spend(kind, answer.message);
     return answer;
   }
 
-  private async *send({ model, context, ...options }: ModelRequest, signal: AbortSignal): AsyncGenerator<StreamEvent> {
+  /** Keeps what an answer has cost that is not part of the conversation. */
+  spend(kind: 'cache_warm' | 'compaction' | 'failed_answer', { provider, model, usage }: AssistantMessage): void {
+    if (usage.totalTokens > 0) this.state.manager.append({ type: 'usage', kind, provider, model, usage });
+  }
+
+  private readonly tellSilence = () => this.state.emit({ type: 'silence' });
+
+  private async *send(
+    { model, context, ...options }: ModelRequest,
+    signal: AbortSignal,
+    onSilence?: () => void,
+  ): AsyncGenerator<StreamEvent> {
     const { manager, extensions, agent } = this.state;
     let responded: Promise<unknown> | undefined;
     const open = async () => {
-      const messages = await manager.loadImages(context.messages);
+      const messages = await manager.load(context.messages);
       signal.throwIfAborted();
       return agent.streamFunction(
         model,
@@ -82,6 +96,7 @@ export class ModelCalls {
           onResponse: (response) => {
             responded = extensions.emit('after_provider_response', response);
           },
+          onSilence,
         },
       );
     };

@@ -1,10 +1,16 @@
 import type { Message, TextPart } from '../types.js';
 
+interface Kind {
+  readonly refusal: RegExp;
+  /** How a message looks without what is refused; nothing when it holds none. */
+  without(message: Message): Message | undefined;
+}
+
 /**
- * What providers refuse of a conversation, as their failures begin, and how a message looks without it; nothing when it
- * holds none. Every later request would be refused for it too, and the conversation would be lost.
+ * What providers refuse of a conversation, as their failures begin. Every later request would be refused for it too, and
+ * the conversation would be lost.
  */
-const KINDS: readonly { readonly refusal: RegExp; without(message: Message): Message | undefined }[] = [
+const KINDS: readonly Kind[] = [
   // Too large, damaged, or one too many.
   { refusal: /^4(13\b|(?!29)\d\d\b.*\bimage)/i, without: withoutPictures },
   // Made for another account: the user has changed the key.
@@ -12,24 +18,39 @@ const KINDS: readonly { readonly refusal: RegExp; without(message: Message): Mes
 ];
 
 /** The messages without what was refused further down. */
-export function acceptableMessages(messages: readonly Message[]): readonly Message[] {
-  return KINDS.reduce((accepted, { refusal, without }) => {
-    const last = messages.findLastIndex(isRefusal(refusal));
-    return accepted.map((message, index) => (index < last && without(message)) || message);
-  }, messages);
-}
+export const acceptableMessages = (messages: readonly Message[]): readonly Message[] =>
+  KINDS.reduce((accepted, kind) => leaveOut(accepted, kind).messages, messages);
 
 /** Whether the newest message is a refusal that makes the next request a different one. */
-export function canBeAccepted(messages: readonly Message[]): boolean {
-  return KINDS.some(({ refusal, without }) => {
-    const last = messages.findLastIndex(isRefusal(refusal));
-    const before = messages.slice(0, last).findLastIndex(isRefusal(refusal));
-    return last === messages.length - 1 && messages.slice(before + 1, last).some(without);
-  });
-}
+export const canBeAccepted = (messages: readonly Message[]): boolean =>
+  KINDS.some((kind) => leaveOut(messages, kind).changedBy === messages.length - 1);
 
-const isRefusal = (refusal: RegExp) => (message: Message) =>
-  message.role === 'assistant' && message.stopReason === 'error' && refusal.test(message.errorMessage ?? '');
+/**
+ * A refusal costs what stands above the user's last message, and only the next one that message and what follows: most
+ * often the question is about the newest. `changedBy` is the last refusal that made a difference.
+ */
+function leaveOut(messages: readonly Message[], { refusal, without }: Kind) {
+  const accepted = [...messages];
+  const strip = (from: number, to: number): boolean => {
+    let found = false;
+    for (let at = from; at < to; at++) {
+      const message = accepted[at];
+      const stripped = message && without(message);
+      if (!stripped) continue;
+      accepted[at] = stripped;
+      found = true;
+    }
+    return found;
+  };
+  let question = 0;
+  let changedBy = -1;
+  for (const [at, message] of messages.entries()) {
+    if (message.role === 'user') question = at;
+    if (message.role !== 'assistant' || message.stopReason !== 'error') continue;
+    if (refusal.test(message.errorMessage ?? '') && (strip(0, question) || strip(question, at))) changedBy = at;
+  }
+  return { messages: accepted, changedBy };
+}
 
 function withoutPictures(message: Message): Message | undefined {
   const { role, content } = message;

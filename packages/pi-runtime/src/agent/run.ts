@@ -1,31 +1,35 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import { modelHistory } from '../session/history.js';
-import type { AssistantMessage, ImagePart, StopReason, UserMessage } from '../types.js';
+import type { AssistantMessage, ImagePart, StopReason, ToolCallPart, ToolResult, UserMessage } from '../types.js';
 import type { Answer } from './answer-stream.js';
 import { compact, isNearLimit } from './compaction.js';
 import type { ModelCalls } from './model-calls.js';
+import { cutCall, withoutFalseEnd } from './no-answer.js';
+import { Patience } from './patience.js';
 import { canBeAccepted } from './refused-content.js';
-import { sayMessage } from './say-message.js';
+import { finishAnswer, sayMessage } from './say-message.js';
 import type { SessionState } from './session-state.js';
+import { instructionTokens } from './tokens.js';
 import { runToolCall } from './tool-call.js';
 import { messageText } from './transcript.js';
 
-const FIRST_WAIT_MS = 2000;
-const LONGEST_WAIT_MS = 60_000;
-
 /** One run: from what the user says until the model has nothing more to do. */
 export class Run {
-  private failures = 0;
+  private patience: Patience;
   private hasShortened = false;
+  /** Answers in a row that were cut off in the middle of a call. */
+  private cuts = 0;
 
   constructor(
     private readonly state: SessionState,
     private readonly calls: ModelCalls,
     private readonly signal: AbortSignal,
-  ) {}
+  ) {
+    this.patience = new Patience(state.retries);
+  }
 
   async say(text: string, images: readonly ImagePart[] = []): Promise<void> {
-    const content = images.length > 0 ? await this.state.manager.keepImages([{ type: 'text', text }, ...images]) : text;
+    const content =
+      images.length > 0 ? await this.state.manager.keepPictures([{ type: 'text', text }, ...images]) : text;
     sayMessage(this.state, { role: 'user', content, timestamp: Date.now() } satisfies UserMessage);
   }
 
@@ -33,19 +37,20 @@ export class Run {
     for (;;) {
       for (const text of this.state.queue.takeSteering()) await this.say(text);
       await this.stayWithinLimit();
-      const answer = await this.calls.answer(this.signal);
-      if (!answer) return 'aborted';
+      const ended = await this.calls.answer(this.signal);
+      if (!ended) return 'aborted';
+      const answer = withoutFalseEnd(ended, this.cuts);
       const { message } = answer;
+      if (message.stopReason === 'error' && (await this.triesAgain(answer))) continue;
+
+      finishAnswer(this.state, message);
       const called = await this.runTools(message);
       this.state.emit({ type: 'turn_end', message });
-
       if (this.signal.aborted) return 'aborted';
-      if (message.stopReason === 'error') {
-        if (await this.canTryAgain(answer)) continue;
-        return this.signal.aborted ? 'aborted' : 'error';
-      }
-      this.failures = 0;
+      if (message.stopReason === 'error') return 'error';
+      this.patience = new Patience(this.state.retries);
       this.hasShortened = false;
+      this.cuts = cutCall(answer) ? this.cuts + 1 : 0;
       if (called) continue;
       const next = this.state.queue.takeNext();
       if (next.length === 0) return message.stopReason;
@@ -58,38 +63,59 @@ export class Run {
     const calls = content.filter((part) => part.type === 'toolCall');
     for (const call of calls) {
       if (this.signal.aborted) break;
-      const about = { toolCallId: call.id, toolName: call.name };
-      this.state.emit({ type: 'tool_execution_start', ...about, args: call.arguments });
-      const { agent, model } = this.state;
-      const { isError, ...result } = await runToolCall(call, agent.tools, model, this.signal);
-      this.state.emit({ type: 'tool_execution_end', ...about, result, isError });
-      const shown = await this.state.manager.keepImages(result.content);
-      sayMessage(this.state, { role: 'toolResult', ...about, content: shown, isError, timestamp: Date.now() });
+      const { isError, ...result } = this.state.queue.hasSteering ? NOT_RUN : await this.runTool(call);
+      const about = { toolCallId: call.id, toolName: call.name, isError };
+      const shown = await this.state.manager.keepResult(result.content);
+      sayMessage(this.state, { role: 'toolResult', ...about, content: shown, timestamp: Date.now() });
     }
     return calls.length > 0;
   }
 
-  private async canTryAgain(answer: Answer): Promise<boolean> {
-    const { messages } = modelHistory(this.state.manager.entries);
-    if (canBeAccepted(messages.map(({ message }) => message))) return true;
-    if (!answer.contextOverflow) return this.pause(answer, this.failures++);
-    if (this.hasShortened) return false;
-    this.hasShortened = true;
-    return this.shorten();
+  private async runTool(call: ToolCallPart): Promise<ToolResult & { isError: boolean }> {
+    const { agent, model, emit } = this.state;
+    const about = { toolCallId: call.id, toolName: call.name };
+    emit({ type: 'tool_execution_start', ...about, args: call.arguments });
+    const { isError, ...result } = await runToolCall(call, agent.tools, model, this.signal);
+    emit({ type: 'tool_execution_end', ...about, result, isError });
+    return { ...result, isError };
+  }
+
+  /** Gets ready for another attempt after a failed answer, of which nothing stays; false when it has to stand. */
+  private async triesAgain(answer: Answer): Promise<boolean> {
+    const { manager, emit } = this.state;
+    const { message } = answer;
+    const { messages } = modelHistory(manager.entries);
+    if (canBeAccepted([...messages.map((entry) => entry.message), message])) {
+      emit({ type: 'retry', message, at: Date.now() });
+      manager.append({ type: 'message', message }); // tells all later requests what to leave out
+      return true;
+    }
+    if (answer.contextOverflow) {
+      if (this.hasShortened) return false;
+      this.hasShortened = true;
+      if (!(await this.shorten())) return false;
+      emit({ type: 'retry', message, at: Date.now() });
+      return true;
+    }
+    if (!(await this.pause(answer, this.patience))) return false;
+    this.calls.spend('failed_answer', message);
+    return true;
   }
 
   /** Waits until a failed request can be repeated; false when that makes no sense. */
-  private async pause({ retryable, retryAfterMs }: Answer, failures: number): Promise<boolean> {
-    const wait = retryAfterMs ?? FIRST_WAIT_MS * 2 ** failures * (1 + Math.random() / 4);
-    if (!retryable || failures >= this.state.retries || wait > LONGEST_WAIT_MS) return false;
-    await sleep(wait, undefined, { signal: this.signal }).catch(() => {}); // stopped meanwhile
+  private async pause(answer: Answer, patience: Patience): Promise<boolean> {
+    const wait = patience.waitAfter(answer);
+    if (wait === undefined) return false;
+    this.state.emit({ type: 'retry', message: answer.message, at: Date.now() + wait });
+    await this.state.sleep(wait, this.signal).catch(() => {}); // stopped meanwhile
     return !this.signal.aborted;
   }
 
   private async stayWithinLimit(): Promise<void> {
     const { manager, model } = this.state;
     // Without a summary the request may still fit, and the provider says so if not.
-    if (isNearLimit(modelHistory(manager.entries), model)) await this.shorten();
+    const isFull = isNearLimit(modelHistory(manager.entries), model, () => instructionTokens(this.state));
+    if (isFull) await this.shorten();
   }
 
   private async shorten(): Promise<boolean> {
@@ -107,11 +133,17 @@ export class Run {
     const messages: UserMessage[] = [{ role: 'user', content: question, timestamp: Date.now() }];
     const context = { systemPrompt, messages, tools: [] };
     const request = { model: this.state.model, thinkingLevel: 'off' as const, context };
-    for (let failures = 0; ; failures++) {
+    const patience = new Patience(this.state.retries);
+    for (;;) {
       const answer = await this.calls.ask(request, 'compaction', this.signal);
       const { stopReason } = answer.message;
       if (stopReason === 'stop' || stopReason === 'length') return messageText(answer.message);
-      if (!(await this.pause(answer, failures))) return undefined;
+      if (!(await this.pause(answer, patience))) return undefined;
     }
   }
 }
+
+const NOT_RUN = {
+  content: [{ type: 'text' as const, text: 'Not run: the user has said something first.' }],
+  isError: true,
+};

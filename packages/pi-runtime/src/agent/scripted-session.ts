@@ -4,6 +4,7 @@ import { SessionManager } from '../session/manager.js';
 import type { AssistantMessage, Context, Model, StreamEvent, StreamFunction, StreamOptions, Tool } from '../types.js';
 import { AgentSession } from './agent-session.js';
 import type { AgentSessionEvent } from './events.js';
+import type { SessionState } from './session-state.js';
 
 export const scriptedModel: Model = {
   provider: 'openai',
@@ -23,7 +24,7 @@ export interface ScriptedAnswer extends Partial<AssistantMessage> {
   readonly advice?: Partial<Extract<StreamEvent, { type: 'done' }>>;
 }
 
-export const says = (text: string, more: ScriptedAnswer = {}): ScriptedAnswer => ({
+export const says = (text = 'Well.', more: ScriptedAnswer = {}): ScriptedAnswer => ({
   content: [{ type: 'text', text }],
   ...more,
 });
@@ -43,17 +44,25 @@ export interface ScriptedOptions {
   readonly retries?: number;
   readonly manager?: SessionManager;
   readonly model?: Model;
+  /** How long the session waits between two attempts; not at all by default. */
+  readonly sleep?: SessionState['sleep'];
 }
 
 /** For tests: a session whose model gives one answer after the other, without a provider. */
 export function scriptedSession(answers: (ScriptedAnswer | StreamFunction)[], options: ScriptedOptions = {}) {
-  const { tools = [], retries = 3, manager = SessionManager.inMemory('/'), model = scriptedModel } = options;
+  const {
+    tools = [],
+    retries = 3,
+    manager = SessionManager.inMemory('/'),
+    model = scriptedModel,
+    sleep = async () => {},
+  } = options;
   const requests: (Context & Pick<StreamOptions, 'maxTokens'>)[] = [];
   const streamFunction: StreamFunction = async function* (asked, context, settings) {
     requests.push({ ...context, maxTokens: settings.maxTokens });
     await settings.onPayload?.({ count: context.messages.length }, asked);
     settings.onResponse?.({ status: 200, headers: {} });
-    const answer = answers.shift() ?? says('');
+    const answer = answers.shift() ?? says();
     if (typeof answer === 'function') yield* answer(asked, context, settings);
     else yield* stream(asked, answer);
   };
@@ -66,6 +75,7 @@ export function scriptedSession(answers: (ScriptedAnswer | StreamFunction)[], op
     retries,
     manager,
     extensions,
+    sleep,
   });
   const events: AgentSessionEvent[] = [];
   session.subscribe((event) => events.push(event));

@@ -15,6 +15,8 @@ export interface SessionState {
   readonly manager: SessionManager;
   readonly extensions: ExtensionRunner;
   readonly queue: InputQueue;
+  /** Rejects when the signal fires. */
+  sleep(milliseconds: number, signal: AbortSignal): Promise<unknown>;
   emit(event: AgentSessionEvent): void;
 }
 

@@ -1,4 +1,5 @@
 import type { Message } from '../types.js';
+import type { SessionState } from './session-state.js';
 
 const IMAGE = 1500;
 const estimates = new WeakMap<Message, number>();
@@ -14,10 +15,15 @@ export function estimateTokens(message: Message): number {
   return tokens;
 }
 
+/** What stands before the messages in every request. */
+export const instructionTokens = ({ systemPrompt, agent }: Pick<SessionState, 'systemPrompt' | 'agent'>): number =>
+  textTokens(systemPrompt()) +
+  textTokens(JSON.stringify(agent.tools.map(({ description, parameters }) => ({ description, parameters }))));
+
 function partTokens(part: Exclude<Message['content'], string>[number]): number {
   switch (part.type) {
     case 'text':
-      return textTokens(part.text);
+      return part.whole ? tokensOf(part.whole) : textTokens(part.text);
     case 'thinking':
       return textTokens(part.thinking);
     case 'toolCall':
@@ -28,7 +34,9 @@ function partTokens(part: Exclude<Message['content'], string>[number]): number {
 }
 
 /** About four letters of a Western language, or one character of a Chinese text, which takes three bytes. */
-export function textTokens(text: string): number {
-  const wide = (Buffer.byteLength(text) - text.length) / 2;
-  return Math.ceil((text.length - wide) / 4 + wide);
+export const textTokens = (text: string): number => tokensOf({ length: text.length, bytes: Buffer.byteLength(text) });
+
+function tokensOf({ length, bytes }: { length: number; bytes: number }): number {
+  const wide = (bytes - length) / 2;
+  return Math.ceil((length - wide) / 4 + wide);
 }

@@ -13,6 +13,7 @@ const checks = new WeakMap<Tool, z.ZodType>();
 /** Gives the arguments as the tool expects them, or throws in words from which the model can correct its call. */
 export function fitArguments(tool: Tool, args: Record<string, unknown>): Record<string, unknown> {
   const fitted = fit(tool.parameters, args);
+  if (tool.checksArguments) return fitted as Record<string, unknown>;
   const check = checks.get(tool) ?? checkOf(tool.parameters);
   checks.set(tool, check);
   const { error } = check.safeParse(fitted);

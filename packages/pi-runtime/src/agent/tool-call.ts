@@ -8,7 +8,7 @@ const MAX_TEXT = 400_000;
 
 /** Runs one call. Whatever goes wrong is a result too: the model reads it and goes on. */
 export async function runToolCall(
-  { id, name, arguments: args }: ToolCallPart,
+  { id, name, arguments: args, isCut }: ToolCallPart,
   tools: readonly Tool[],
   { contextWindow }: Model,
   signal: AbortSignal,
@@ -18,7 +18,8 @@ export async function runToolCall(
   try {
     signal.throwIfAborted();
     const tool = tools.find((candidate) => candidate.name === name);
-    if (!tool) throw new Error(`There is no tool "${name}".`);
+    if (!tool) throw new Error(`There is no tool "${name}". ${offer(tools)}`);
+    if (isCut) throw new Error(CUT);
     const running = Promise.resolve(tool.execute(id, fitArguments(tool, args), signal));
     const result = await untilStopped(running, signal);
     if (!isResult(result)) throw new Error(`The tool "${name}" has run, but what it answered is not a result.`);
@@ -31,6 +32,12 @@ export async function runToolCall(
     return { content: [{ type: 'text', text: cutText(text, limit) }], isError: true };
   }
 }
+
+const CUT =
+  'Nothing was done: your answer reached its output limit in the middle of this call. Write less at once. Begin a long file with a part of it, and add the rest with further calls.';
+
+const offer = (tools: readonly Tool[]): string =>
+  tools.length > 0 ? `You can call: ${tools.map((tool) => tool.name).join(', ')}.` : 'You have none in this session.';
 
 function isResult(value: unknown): value is ToolResult {
   const { content } = (value ?? {}) as Partial<ToolResult>;

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { readRegularFile } from '../regular-file.js';
 
 /** Nobody may keep the lock longer than this; whoever has watched one holder for so long takes it to be dead. */
 const LOCK_LIMIT_MS = 60_000;
@@ -19,7 +20,7 @@ export async function withFileLock<Result>(path: string, task: () => Promise<Res
   let watched: string | undefined;
   let since = 0;
   while (!(await create(lock, own))) {
-    const holder = await readFile(lock, 'utf8').catch(() => ''); // gone or still being written: looked at again
+    const holder = await read(lock).catch(() => ''); // gone or still being written: looked at again
     if (holder !== watched) {
       watched = holder;
       since = performance.now();
@@ -30,9 +31,11 @@ export async function withFileLock<Result>(path: string, task: () => Promise<Res
   try {
     return await task();
   } finally {
-    if ((await readFile(lock, 'utf8').catch(() => '')) === own) await rm(lock, { force: true });
+    if ((await read(lock).catch(() => '')) === own) await rm(lock, { force: true });
   }
 }
+
+const read = async (path: string): Promise<string> => (await readRegularFile(path)).toString();
 
 async function create(path: string, content: string): Promise<boolean> {
   try {
@@ -61,13 +64,13 @@ async function removeStale(lock: string, holder: string, own: string): Promise<v
   const guard = `${lock}.stale`;
   if (await create(guard, own)) {
     try {
-      if ((await readFile(lock, 'utf8').catch(() => undefined)) === holder) await rm(lock, { force: true });
+      if ((await read(lock).catch(() => undefined)) === holder) await rm(lock, { force: true });
     } finally {
       await rm(guard, { force: true });
     }
     return;
   }
-  const keeper = await readFile(guard, 'utf8').catch(() => own); // gone: nobody is in the way
+  const keeper = await read(guard).catch(() => own); // gone: nobody is in the way
   const age = Date.now() - (await stat(guard).then(({ mtimeMs }) => mtimeMs, Date.now));
   if (keeper ? !isAlive(keeper) : age > GUARD_LIMIT_MS) await rm(guard, { force: true });
   else await wait(LOOK_AGAIN_MS);

@@ -1,7 +1,8 @@
-import { lstat, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { readJson } from '../json.js';
+import { readRegularFile } from '../regular-file.js';
 
 const isMissing = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'ENOENT';
 
@@ -9,7 +10,7 @@ const isMissing = (error: unknown) => error instanceof Error && 'code' in error 
 export async function readPrivateJson(path: string): Promise<unknown> {
   let text: string;
   try {
-    text = await readFile(path, 'utf8');
+    text = (await readRegularFile(path)).toString();
   } catch (cause) {
     if (isMissing(cause)) return undefined;
     throw new Error(`${path} cannot be read.`, { cause });

@@ -24,18 +24,17 @@ export class Answer {
   /** The first error that came inside the stream. */
   error: unknown;
   hasUnknownEvents = false;
-  /** A call whose arguments are no JSON object: it was cut off, or the model wrote nonsense. */
-  brokenCall: string | undefined;
+  /** Calls by id that have no arguments yet: they were cut off, or the model wrote something else than a JSON object. */
+  readonly brokenCalls = new Map<string, { name: string }>();
   private readonly open = new Map<string, Block>();
   private readonly remembered = new Set<unknown>();
-  private characters = 0;
+  private room = MAX_CHARACTERS;
 
   get isEndless(): boolean {
-    return this.characters > MAX_CHARACTERS;
+    return this.room < 0;
   }
 
   take(part: StreamPart): StreamEvent[] {
-    if ('delta' in part) this.characters += part.delta.length;
     switch (part.type) {
       case 'text-start':
       case 'reasoning-start':
@@ -47,6 +46,12 @@ export class Answer {
       case 'reasoning-end':
         this.remember(this.open.get(part.id)?.part, part.providerMetadata);
         return this.end(part.id);
+      case 'tool-input-start':
+        this.brokenCalls.set(part.id, { name: part.toolName });
+        return [];
+      case 'tool-input-delta':
+        this.fit(part.delta);
+        return [];
       case 'tool-call':
         return this.call(part);
       case 'finish':
@@ -75,11 +80,12 @@ export class Answer {
 
   private grow({
     id,
-    delta,
+    delta: written,
     providerMetadata,
   }: Extract<StreamPart, { type: 'text-delta' | 'reasoning-delta' }>): StreamEvent[] {
     const block = this.open.get(id);
     this.remember(block?.part, providerMetadata);
+    const delta = this.fit(written);
     if (!block || delta === '') return [];
     const { part } = block;
     const kind = part.type;
@@ -115,21 +121,31 @@ export class Answer {
     input,
     providerMetadata,
   }: Extract<StreamPart, { type: 'tool-call' }>): StreamEvent[] {
-    const args = readArguments(input);
+    const args = input.length > MAX_CHARACTERS ? undefined : readArguments(input);
     if (!args) {
-      this.brokenCall ??= toolName;
+      this.brokenCalls.set(toolCallId, { name: toolName });
       return [];
     }
+    this.brokenCalls.delete(toolCallId);
     const toolCall: ToolCallPart = { type: 'toolCall', id: toolCallId, name: toolName, arguments: args };
     this.remember(toolCall, providerMetadata);
     return [{ type: 'toolcall_end', index: this.content.push(toolCall) - 1, toolCall }];
+  }
+
+  /** As much of a text as there is still room for. */
+  private fit(text: string): string {
+    const kept = text.slice(0, Math.max(0, this.room));
+    this.room -= text.length;
+    return kept;
   }
 
   private remember(part: { meta?: ProviderMetadata } | undefined, metadata: ProviderMetadata | undefined): void {
     if (!part || !metadata) return;
     for (const [name, values] of Object.entries(metadata)) {
       // One package hands the same record to several parts; it belongs to the first.
-      const fresh = Object.entries(values).filter(([, value]) => !this.remembered.has(value));
+      const fresh = Object.entries(values).filter(
+        ([, value]) => !this.remembered.has(value) && (JSON.stringify(value) ?? '').length <= MAX_CHARACTERS,
+      );
       for (const [, value] of fresh) if (typeof value === 'object' && value !== null) this.remembered.add(value);
       if (fresh.length === 0) continue;
       part.meta ??= {};

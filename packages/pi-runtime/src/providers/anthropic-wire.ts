@@ -28,8 +28,10 @@ export const anthropicWire: Wire = {
         },
       };
     }
-    // The package adds the budget to the limit of the answer; together they must fit the model.
-    const budgetTokens = Math.min(THINKING_TOKENS[thinking], Math.floor(maxTokens / 2));
+    // The package adds the budget to the limit of the answer; together they must fit the model. Another budget costs
+    // the cached conversation, so it must not follow each small change of the limit.
+    let budgetTokens = Math.min(THINKING_TOKENS[thinking], Math.floor(longestAnswer(model) / 2));
+    while (budgetTokens > maxTokens / 2) budgetTokens = Math.floor(budgetTokens / 2);
     if (budgetTokens < 1024 || continuesWithoutThinking(request)) return { maxOutputTokens: maxTokens };
     return {
       maxOutputTokens: maxTokens - budgetTokens,

@@ -45,6 +45,12 @@ test.each([
   expect(describeFailure({ statusCode, responseBody: JSON.stringify(body) }, KEY)).toEqual(expected);
 });
 
+test('a provider that has fallen silent is asked again once', () => {
+  const cause = Object.assign(new Error('Body Timeout Error'), { code: 'UND_ERR_BODY_TIMEOUT' });
+  const failure = describeFailure(new TypeError('terminated', { cause }));
+  expect(failure).toEqual({ message: expect.stringMatching(/sent nothing for too long/), retryable: 'once' });
+});
+
 test.each([
   [`key=${KEY}`, 'key=[redacted]'],
   ['{"key": "ab\\"12345678-end"}', '{"key": "[redacted]"}'],

@@ -1,13 +1,11 @@
 import { isRecord } from '../json.js';
+import type { RetryAdvice } from '../types.js';
 import { readReport } from './error-report.js';
 import { redactKey } from './redact-key.js';
 
-export interface Failure {
+export interface Failure extends RetryAdvice {
   /** The HTTP status and the provider's code as words, then what the provider says. Never holds the key. */
   message: string;
-  retryable: boolean;
-  retryAfterMs?: number;
-  contextOverflow?: boolean;
 }
 
 const MESSAGE_LIMIT = 600;
@@ -23,6 +21,9 @@ export function describeFailure(error: unknown, key?: string): Failure {
   const broken = connectionCode(error);
   const report = readReport(error);
   if (broken && !report.status) {
+    if (/_(BODY|HEADERS)_TIMEOUT$/.test(broken)) {
+      return { message: `The provider has sent nothing for too long (${broken}).`, retryable: 'once' };
+    }
     return {
       message: `The network connection to the provider failed (${broken}).`,
       retryable: !/CERT|SSL|TLS/.test(broken),
@@ -44,6 +45,7 @@ export function describeFailure(error: unknown, key?: string): Failure {
 
 /** What was wrong with a connection that could not be made, broke or damaged the answer; mostly the system's code. */
 function connectionCode(error: unknown): string | undefined {
+  let broken: string | undefined;
   for (let depth = 0; depth < 8 && isRecord(error); depth++) {
     if (
       typeof error.code === 'string' &&
@@ -52,8 +54,8 @@ function connectionCode(error: unknown): string | undefined {
       return error.code;
     }
     if (error.name === 'AI_JSONParseError') return 'damaged data';
-    if (/^terminated$|^Response stream ended/.test(String(error.message))) return 'terminated';
+    if (/^terminated$|^Response stream ended/.test(String(error.message))) broken = 'terminated'; // the cause tells more
     error = error.cause;
   }
-  return undefined;
+  return broken;
 }

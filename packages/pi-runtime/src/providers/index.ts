@@ -1,2 +1,3 @@
+export { proxiedFetch } from './provider-fetch.js';
 export { streamWith } from './stream-model.js';
 export { thinkingLevels } from './thinking.js';

@@ -62,7 +62,9 @@ class HeldCalls {
       function: { ...call.function, arguments: words.join('') },
     }));
     this.calls.clear();
-    return event({ choices: [{ delta: { tool_calls: merged } }] });
+    // The package tells of a call whose arguments are no whole JSON only when more of it comes.
+    const more = merged.map(({ index }) => ({ index, function: { arguments: '' } }));
+    return [merged, more].map((calls) => event({ choices: [{ delta: { tool_calls: calls } }] })).join('');
   }
 
   private hold(call: CallDelta): void {

@@ -1,11 +1,11 @@
-import type { AssistantMessage, Model, StreamEvent } from '../types.js';
+import type { AssistantMessage, CacheRetention, Model, StreamEvent } from '../types.js';
 import type { Answer } from './answer.js';
 import type { Failure } from './failure.js';
 import { readUsage } from './usage.js';
 
 /** A stream can end politely and still be no whole answer. */
 export function incomplete({ api }: Model, answer: Answer): Failure | undefined {
-  const { finish, brokenCall, isEndless, hasUnknownEvents } = answer;
+  const { finish, brokenCalls, isEndless, hasUnknownEvents } = answer;
   if (isEndless) return undefined;
   const reason = finish?.finishReason;
   // Most packages finish whatever comes; this format has an event for the end.
@@ -21,23 +21,30 @@ export function incomplete({ api }: Model, answer: Answer): Failure | undefined 
     const text = `The provider ended the answer with an error (${reason.raw ?? 'no reason given'}).`;
     return { message: text, retryable: true };
   }
-  if (brokenCall && reason.unified !== 'length') {
-    return { message: `The model called "${brokenCall}" with arguments that are no JSON object.`, retryable: true };
+  const [broken] = brokenCalls.values();
+  if (broken && reason.unified !== 'length') {
+    return { message: `The model called "${broken.name}" with arguments that are no JSON object.`, retryable: true };
   }
   return undefined;
 }
 
 /** The last event of the stream, which has the whole message. */
-export function outcome(model: Model, answer: Answer, failure: Failure | 'aborted' | undefined): StreamEvent {
-  const { content, finish, isEndless } = answer;
-  const message = answerOf(model, { content, usage: readUsage(model, finish) });
+export function outcome(
+  model: Model,
+  answer: Answer,
+  failure: Failure | 'aborted' | undefined,
+  retention?: CacheRetention,
+): StreamEvent {
+  const { content, finish, isEndless, brokenCalls } = answer;
+  const message = answerOf(model, { content, usage: readUsage(model, finish, retention) });
   if (failure === 'aborted') return { type: 'done', message: { ...message, stopReason: 'aborted' }, retryable: false };
   if (failure) {
     const { message: errorMessage, ...advice } = failure;
     return { type: 'done', message: { ...message, stopReason: 'error', errorMessage }, ...advice };
   }
-  if (isEndless || finish?.finishReason.unified === 'length') message.stopReason = 'length';
-  else if (content.some(({ type }) => type === 'toolCall')) message.stopReason = 'toolUse';
+  for (const [id, { name }] of brokenCalls) content.push({ type: 'toolCall', id, name, arguments: {}, isCut: true });
+  if (content.some(({ type }) => type === 'toolCall')) message.stopReason = 'toolUse';
+  else if (isEndless || finish?.finishReason.unified === 'length') message.stopReason = 'length';
   return { type: 'done', message, retryable: false };
 }
 

@@ -1,11 +1,14 @@
 import type { Dispatcher } from 'undici';
 import type { Model, StreamOptions } from '../types.js';
+import { beginningOf, SilenceWatch, watchedBody } from './provider-stream.js';
 
 type Fetch = typeof globalThis.fetch;
 type Init = NonNullable<Parameters<Fetch>[1]>;
 
-/** A model may think for many minutes before its next byte; the platform's own limit is five. */
-const SILENCE_LIMIT_MS = 20 * 60_000;
+/** Some models think for many minutes before their first byte. An answer that has begun does not pause for so long. */
+const LIMITS = { headersTimeout: 20 * 60_000, bodyTimeout: 5 * 60_000 };
+/** All that is shown of a refusal stands in its beginning. */
+const MAX_REFUSAL_BYTES = 2 ** 18;
 const PROXY_VARIABLES = ['http_proxy', 'https_proxy', 'no_proxy'];
 
 let current: { proxies: string; dispatcher: Dispatcher } | undefined;
@@ -18,14 +21,13 @@ async function dispatcher(): Promise<Dispatcher> {
 }
 
 async function connections(hasProxy: boolean): Promise<Dispatcher> {
-  const limits = { headersTimeout: SILENCE_LIMIT_MS, bodyTimeout: SILENCE_LIMIT_MS };
   if (hasProxy) {
     const { default: undici } = await import('undici');
-    return new undici.EnvHttpProxyAgent(limits);
+    return new undici.EnvHttpProxyAgent(LIMITS);
   }
   // All of the package takes three times as long to load, and the first answer of a session waits for it.
   const { default: Agent } = await import('undici/lib/dispatcher/agent.js');
-  return new Agent(limits);
+  return new Agent(LIMITS);
 }
 
 /** The platform's fetch through the proxy that the environment names. It follows no redirect: a secret would go along. */
@@ -38,7 +40,7 @@ export async function proxiedFetch(url: string, init: Init): Promise<Response> {
  * no redirect (the key would go along) and reports each response. A caller's own `fetch` gets the same `init`, proxy
  * included.
  */
-export function providerFetch(model: Model, { fetch, onPayload, onResponse }: StreamOptions): Fetch {
+export function providerFetch(model: Model, { fetch, onPayload, onResponse, onSilence }: StreamOptions): Fetch {
   return async (input, init: Init = {}) => {
     let { body } = init;
     if (typeof body === 'string') {
@@ -51,9 +53,16 @@ export function providerFetch(model: Model, { fetch, onPayload, onResponse }: St
     // Looked up at each call: the platform's fetch may be replaced while the program runs.
     const send = fetch ?? globalThis.fetch;
     const sent = { ...init, body, redirect: 'manual', dispatcher: await dispatcher() } as Init;
-    const response = await send(input, sent);
-    onResponse?.({ status: response.status, headers: Object.fromEntries(response.headers) });
-    return expectStream(response);
+    const silence = new SilenceWatch(onSilence);
+    try {
+      const response = await send(input, sent);
+      silence.heard();
+      onResponse?.({ status: response.status, headers: Object.fromEntries(response.headers) });
+      return await expectStream(response, silence);
+    } catch (error) {
+      silence.end();
+      throw error;
+    }
   };
 }
 
@@ -64,9 +73,18 @@ const withWholeCharacters = (json: string): string =>
   );
 
 /** Gateways and the sign-in pages of networks say "200" too, and then something else than an answer. */
-async function expectStream(response: Response): Promise<Response> {
-  if (!response.ok || !response.body || !/json|html/.test(response.headers.get('content-type') ?? '')) return response;
-  const responseBody = await response.text();
+async function expectStream(response: Response, silence: SilenceWatch): Promise<Response> {
+  const { body, ok, headers } = response;
+  if (!body) {
+    silence.end();
+    return response;
+  }
+  if (ok && !/json|html/.test(headers.get('content-type') ?? '')) {
+    return new Response(watchedBody(body, silence), response);
+  }
+  const responseBody = await beginningOf(body, ok ? undefined : MAX_REFUSAL_BYTES);
+  silence.end();
+  if (!ok) return new Response(responseBody, response);
   if (!/^\s*[[{<]/.test(responseBody)) return new Response(responseBody, response); // an answer under a wrong name
   if (responseBody.trimStart().startsWith('<')) {
     throw new Error('A web page came instead of an answer. Does the network ask for a sign-in?');

@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { type ScriptedProvider, type Step, startScriptedProvider } from '../../../../tests/kit/scripted-provider.js';
 import {
   APIS,
@@ -43,6 +43,9 @@ const read = {
 };
 const picture = { type: 'image' as const, data: 'iVBORw0KGgo=', mimeType: 'image/png' };
 const user = (text: string): Message => ({ role: 'user', content: text, timestamp: 1 });
+
+const free = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 };
+const limit: Step = { length: true };
 
 interface Asked extends StreamOptions {
   apiKey?: string;
@@ -196,6 +199,15 @@ describe.each(APIS)('%s', (api) => {
     expect(message.content).toMatchObject([{ type: 'text', text: 'Half an ' }]);
   });
 
+  test('keeps a call that was cut off at the output limit, with nothing in it to run', async () => {
+    provider.script([{ text: 'I write.' }, { call: 'write', arguments: '{"path": "a.txt", "content": "On' }, limit]);
+    const { message } = await ask(model(api));
+    expect(message).toMatchObject({
+      stopReason: 'toolUse',
+      content: [{ text: 'I write.' }, { type: 'toolCall', name: 'write', arguments: {}, isCut: true }],
+    });
+  });
+
   test('passes over events that it does not know, but not over damaged ones', async () => {
     const strange = (raw: string): Step[] => [{ text: 'One ' }, { raw }, { text: 'two' }];
     provider.script(strange('event: later\ndata: {"type":"later"}\n\n'), strange('data: {"torn\n\n'));
@@ -229,8 +241,12 @@ test.each(['openrouter', 'xai', 'deepseek', 'groq', 'cerebras', 'together', 'fir
   '%s answers and calls through its own package',
   async (name) => {
     const text = 'long '.repeat(30);
-    provider.script([{ thinking: 'Hm.', signature: 'c2ln' }, { text: 'Now.' }, { call: 'write', arguments: { text } }]);
+    provider.script(
+      [{ call: 'write', arguments: '{"path": "a.txt", "content": "On' }, limit],
+      [{ thinking: 'Hm.', signature: 'c2ln' }, { text: 'Now.' }, { call: 'write', arguments: { text } }],
+    );
     const asked = model('openai-completions', { provider: name });
+    expect((await ask(asked)).message.content).toMatchObject([{ name: 'write', isCut: true }]);
     const { message } = await ask(asked, {}, { thinkingLevel: 'low', sessionId: 's' });
     expect(message).toMatchObject({
       stopReason: 'toolUse',
@@ -241,7 +257,7 @@ test.each(['openrouter', 'xai', 'deepseek', 'groq', 'cerebras', 'together', 'fir
     const next = await ask(asked, { messages: [user('Write.'), saved, user('And?')] }, { thinkingLevel: 'low' });
     expect(next.message.errorMessage).toBeUndefined();
     if (name === 'openrouter')
-      expect(provider.requests[1]?.body.messages[2].reasoning_details[0].signature).toBe('c2ln');
+      expect(provider.requests[2]?.body.messages[2].reasoning_details[0].signature).toBe('c2ln');
   },
 );
 
@@ -324,8 +340,9 @@ test.each([
   ['anthropic-messages', 'short', { type: 'ephemeral' }],
   ['anthropic-messages', 'long', { type: 'ephemeral', ttl: '1h' }],
 ] as const)('%s with retention "%s" marks the prefix', async (api, cacheRetention, mark) => {
-  provider.say('Hi.');
-  await ask(model(api), {}, { cacheRetention });
+  provider.script([{ text: 'Hi.' }, { usage: { cacheWrite: 1000 } }]);
+  const { message } = await ask(model(api, { cost: { ...free, input: 4, cacheWrite: 5 } }), {}, { cacheRetention });
+  expect(message.usage.cost.cacheWrite).toBe(cacheRetention === 'long' ? 0.008 : 0.005);
   expect(provider.requests[0]?.body.system[0].cache_control).toEqual(mark);
   expect(provider.requests[0]?.body.messages.at(-1).content.at(-1).cache_control).toEqual(mark);
 });
@@ -359,6 +376,35 @@ test('an answer without end is ended', async () => {
   provider.script([...Array<Step>(90).fill({ text: 'again '.repeat(10_000) }), { silence: true }]);
   expect((await ask(model('openai-completions'))).message.stopReason).toBe('length');
   await provider.requests[0]?.closed;
+});
+
+test('what would fill the memory is not read to its end', async () => {
+  const line = { raw: 'x'.repeat(2 ** 20) };
+  provider.script([{ text: 'Well, ' }, ...Array<Step>(70).fill(line), { silence: true }]);
+  const { done } = await ask(model('openai-completions'));
+  expect(done).toMatchObject({ message: { content: [{ text: 'Well, ' }], errorMessage: /more than 64 MB/ } });
+  provider.script([{ text: 'again'.repeat(10 ** 6) }]);
+  const { message } = await ask(model('openai-completions'));
+  expect(message.stopReason).toBe('length');
+  expect(JSON.stringify(message).length).toBeLessThan(4.1e6);
+  provider.fail(401, { body: 'no '.repeat(10 ** 7) });
+  expect((await ask(model('openai-completions'))).message.errorMessage).toMatch(/^401: no no/);
+});
+
+test('a silence is told after a minute, and again after the next word', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let told = 0;
+  let next = () => {};
+  const word = new Promise<void>((resolve) => {
+    next = resolve;
+  });
+  provider.script([{ text: 'Hm' }, { wait: word }, { text: 'm.' }, { silence: true }]);
+  const stop = new AbortController();
+  const onSilence = () => void (++told === 1 ? next() : stop.abort());
+  const heard = ({ type }: StreamEvent) => type === 'text_delta' && setImmediate(() => vi.advanceTimersByTime(60_000));
+  await ask(model('openai-completions'), {}, { onSilence, heard, signal: stop.signal });
+  expect(told).toBe(2);
 });
 
 test('a history that was cut off in the middle of a call is mended before it is sent', async () => {

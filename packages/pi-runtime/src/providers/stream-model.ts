@@ -23,13 +23,14 @@ export function streamWith(models: {
 }): StreamFunction {
   return async function* (model, context, options) {
     const answer = new Answer();
+    const retention = options.cacheRetention ?? environmentRetention(options);
     let auth: Auth = {};
     let failure: Failure | undefined;
     try {
       options.signal?.throwIfAborted();
       auth = (await models.getAuth(model, options.signal))?.auth ?? {};
       const asked = { ...model, baseUrl: auth.baseUrl ?? model.baseUrl };
-      for await (const part of await request(asked, auth.apiKey, context, options)) {
+      for await (const part of await request(asked, auth.apiKey, context, { ...options, cacheRetention: retention })) {
         for (const event of answer.take(part)) yield event;
         if (answer.isEndless) break;
       }
@@ -38,7 +39,7 @@ export function streamWith(models: {
       failure = describeFailure(error, auth.apiKey);
     }
     for (const event of answer.close()) yield event;
-    yield outcome(model, answer, failure && options.signal?.aborted ? 'aborted' : failure);
+    yield outcome(model, answer, failure && options.signal?.aborted ? 'aborted' : failure, retention);
   };
 }
 
@@ -46,12 +47,11 @@ async function request(
   model: Model,
   apiKey: string | undefined,
   context: Context,
-  options: StreamOptions,
+  options: StreamOptions & { cacheRetention: CacheRetention },
 ): Promise<ReadableStream<StreamPart>> {
   if (!apiKey) throw new Error(`There is no key for "${model.provider}" (no auth credentials).`);
-  const { thinkingLevel = 'off', sessionId, maxTokens, signal } = options;
+  const { thinkingLevel = 'off', sessionId, maxTokens, signal, cacheRetention: retention } = options;
   const wire = wireOf(model);
-  const retention = options.cacheRetention ?? environmentRetention(options);
   const built = buildPrompt(model, context, {
     imagesInToolResults: wire.imagesInToolResults ?? false,
     cacheMark: retention === 'none' ? undefined : wire.cacheMark?.(retention, model),

@@ -1,8 +1,12 @@
-import type { Model, Usage } from '../types.js';
+import type { CacheRetention, Model, Usage } from '../types.js';
 import type { StreamPart } from './language-model.js';
 
 /** Tokens and their price; without arguments an answer that cost nothing. */
-export function readUsage(model?: Model, finish?: Extract<StreamPart, { type: 'finish' }>): Usage {
+export function readUsage(
+  model?: Model,
+  finish?: Extract<StreamPart, { type: 'finish' }>,
+  retention?: CacheRetention,
+): Usage {
   const { inputTokens, outputTokens } = finish?.usage ?? {};
   const cacheRead = inputTokens?.cacheRead ?? 0;
   const cacheWrite = inputTokens?.cacheWrite ?? 0;
@@ -13,7 +17,11 @@ export function readUsage(model?: Model, finish?: Extract<StreamPart, { type: 'f
     input: price(input, 'input'),
     output: price(output, 'output'),
     cacheRead: price(cacheRead, 'cacheRead'),
-    cacheWrite: price(cacheWrite, 'cacheWrite'),
+    // Price lists have the write for five minutes. For an hour, this format's provider takes twice the price of input.
+    cacheWrite:
+      model?.api === 'anthropic-messages' && retention === 'long'
+        ? 2 * price(cacheWrite, 'input')
+        : price(cacheWrite, 'cacheWrite'),
   };
   const total = billed(finish) ?? cost.input + cost.output + cost.cacheRead + cost.cacheWrite;
   return {

@@ -1,5 +1,5 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { readRegularFile } from '../regular-file.js';
 import { projectFolders } from './project.js';
 
 /** Standing instructions that every session in a folder is given. */
@@ -14,11 +14,12 @@ export async function findContextFiles(cwd: string, agentDir: string): Promise<C
   const files = await Promise.all(
     folders.map(async (folder) => {
       const path = join(folder, 'AGENTS.md');
-      const content = await readFile(path, 'utf8').catch((error: NodeJS.ErrnoException) => {
+      const bytes = await readRegularFile(path).catch((error: NodeJS.ErrnoException) => {
         if (error.code === 'ENOENT') return undefined;
         throw error;
       });
-      return content?.trim() ? [{ path, content }] : [];
+      const content = bytes?.toString() ?? '';
+      return content.trim() ? [{ path, content }] : [];
     }),
   );
   return files.flat();

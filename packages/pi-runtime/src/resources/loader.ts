@@ -17,7 +17,7 @@ export interface ResourceLoaderOptions {
   /** Each hook is given what was found and returns what the session gets. */
   readonly skills?: (found: LoadedSkills) => LoadedSkills;
   readonly contextFiles?: (found: readonly ContextFile[]) => readonly ContextFile[];
-  readonly systemPrompt?: (base: string) => string;
+  readonly systemPrompt?: (base: string, tools: readonly Tool[]) => string;
 }
 
 export interface LoadedExtensions {
@@ -69,7 +69,7 @@ export class DefaultResourceLoader implements ResourceLoader {
 
   getSystemPrompt(tools: readonly Tool[]): string {
     const { cwd, systemPrompt } = this.options;
-    const base = systemPrompt?.(DEFAULT_SYSTEM_PROMPT) ?? DEFAULT_SYSTEM_PROMPT;
+    const base = systemPrompt?.(DEFAULT_SYSTEM_PROMPT, tools) ?? DEFAULT_SYSTEM_PROMPT;
     return buildSystemPrompt({ base, cwd, tools, contextFiles: this.contextFiles, skills: this.skills.skills });
   }
 

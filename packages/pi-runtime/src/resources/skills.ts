@@ -1,5 +1,6 @@
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { readRegularFile } from '../regular-file.js';
 import { parseFrontmatter } from './frontmatter.js';
 
 /** Instructions for one kind of task. The model sees name and description, and reads the file when it needs it. */
@@ -68,7 +69,7 @@ async function skillFiles(path: string, depth: number): Promise<string[]> {
 }
 
 async function readSkill(filePath: string, scope: 'user' | 'project'): Promise<Skill> {
-  const { frontmatter } = parseFrontmatter(await readFile(filePath, 'utf8'));
+  const { frontmatter } = parseFrontmatter((await readRegularFile(filePath)).toString());
   const { name, description } = frontmatter;
   if (typeof name !== 'string' || !name.trim()) throw new Error('the front matter needs a name.');
   if (typeof description !== 'string' || !description.trim()) throw new Error('the front matter needs a description.');

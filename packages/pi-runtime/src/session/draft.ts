@@ -1,5 +1,6 @@
-import { closeSync, existsSync, openSync, readFileSync, writeSync } from 'node:fs';
+import { closeSync, existsSync, openSync, writeSync } from 'node:fs';
 import { readJson } from '../json.js';
+import { readRegularFileSync } from '../regular-file.js';
 import type { Message, StreamEvent } from '../types.js';
 import { HeardAnswer } from './heard-answer.js';
 
@@ -39,7 +40,7 @@ export class Draft {
     if (!existsSync(this.path)) return undefined;
     let begun: Begun | undefined;
     let heard = new HeardAnswer();
-    for (const line of readFileSync(this.path, 'utf8').split('\n')) {
+    for (const line of readRegularFileSync(this.path).toString().split('\n')) {
       const value = readJson(line) as Begun | StreamEvent | undefined;
       if (value && 'after' in value) {
         begun = value;

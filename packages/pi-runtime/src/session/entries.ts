@@ -1,4 +1,5 @@
-import { readJson } from '../json.js';
+import { isRecord, readJson } from '../json.js';
+import { readUsage } from '../providers/usage.js';
 import type { Message, Usage } from '../types.js';
 
 /** First line of every conversation file. */
@@ -16,7 +17,7 @@ export type EntryContent =
   /** Spent on a request that gave no message. */
   | {
       readonly type: 'usage';
-      readonly kind: 'cache_warm' | 'compaction';
+      readonly kind: 'cache_warm' | 'compaction' | 'failed_answer';
       readonly provider: string;
       readonly model: string;
       readonly usage: Usage;
@@ -43,7 +44,7 @@ export function parseSessionEntries(file: string | Buffer): (SessionHeader | Ses
     end = bytes.indexOf(LINE_FEED, start);
     if (end < 0) end = bytes.length;
     const entry = readJson(bytes.toString('utf8', start, end));
-    if (isEntry(entry)) entries.push(entry);
+    if (isEntry(entry)) entries.push(completed(entry));
   }
   return entries;
 }
@@ -56,4 +57,34 @@ function isEntry(value: unknown): value is SessionHeader | SessionEntry {
 function isMessage(value: unknown): boolean {
   const { role, content } = (value ?? {}) as Partial<Message>;
   return typeof role === 'string' && (typeof content === 'string' || Array.isArray(content));
+}
+
+/** Somebody may have edited the file: what is missing in a message, or has no form, must not stop the conversation. */
+function completed<Entry extends SessionHeader | SessionEntry>(entry: Entry): Entry {
+  if (entry.type !== 'message') return entry;
+  const { message } = entry;
+  const { role, content } = message;
+  if (role === 'user' && typeof content === 'string') return entry;
+  const parts = typeof content === 'string' ? [{ type: 'text' as const, text: content }] : content;
+  const isWhole = parts === content && content.every(isPart);
+  if (isWhole && (role !== 'assistant' || typeof message.usage?.totalTokens === 'number')) return entry;
+  const usage = role === 'assistant' && { usage: message.usage?.totalTokens ? message.usage : readUsage() };
+  return { ...entry, message: { ...message, content: parts.filter(isPart), ...usage } };
+}
+
+/** The fields that each kind of part cannot be without, and what they are. */
+const FIELDS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  text: { text: 'string' },
+  thinking: { thinking: 'string' },
+  image: { data: 'string', mimeType: 'string' },
+  toolCall: { id: 'string', name: 'string', arguments: 'object' },
+};
+
+function isPart(part: unknown): boolean {
+  const fields = isRecord(part) ? FIELDS[String(part.type)] : undefined;
+  return (
+    isRecord(part) &&
+    fields !== undefined &&
+    Object.entries(fields).every(([name, type]) => part[name] !== null && typeof part[name] === type)
+  );
 }

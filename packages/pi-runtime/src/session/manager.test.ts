@@ -2,9 +2,11 @@ import { appendFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, truncat
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { estimateTokens } from '../agent/tokens.js';
 import type { Message } from '../types.js';
 import { type MessageEntry, parseSessionEntries } from './entries.js';
-import { SessionManager, sideFolder } from './manager.js';
+import { SessionManager } from './manager.js';
+import { sideFolder } from './side-files.js';
 
 let folder: string;
 beforeEach(() => {
@@ -87,20 +89,72 @@ describe('the end of a file, when a process was killed', () => {
   });
 });
 
+it('completes what somebody has edited by hand', () => {
+  const path = join(folder, 'session_edited.jsonl');
+  const lines = [
+    { type: 'session', id: 'edited' },
+    { role: 'user', content: [{ type: 'text', text: 'Hi' }, null, { type: 'text' }] },
+    { role: 'assistant', content: [{ type: 'text', text: 'Hello' }], stopReason: 'stop' },
+    { role: 'toolResult', toolCallId: '1', content: 'Done.' },
+  ].map((line, at) => ('role' in line ? { type: 'message', id: `${at}`, parentId: null, message: line } : line));
+  writeFileSync(path, lines.map((line) => `${JSON.stringify(line)}\n`).join(''));
+  const manager = SessionManager.open(path);
+  expect(messagesOf(manager)).toMatchObject([
+    { content: [{ type: 'text', text: 'Hi' }] },
+    { content: [{ text: 'Hello' }], usage: { totalTokens: 0, cost: { total: 0 } } },
+    { content: [{ type: 'text', text: 'Done.' }] },
+  ]);
+
+  manager.append({ type: 'message', message: said('More') });
+  expect(manager.isCurrent).toBe(true);
+  writeFileSync(path, readFileSync(path, 'utf8').replace('Hello', 'Howdy'));
+  manager.append({ type: 'message', message: said('And more') });
+  expect(manager.isCurrent).toBe(false);
+});
+
+it('keeps long results beside the conversation, and a beginning in it', async () => {
+  const manager = SessionManager.create('/', folder);
+  const text = `${'😀 line\n'.repeat(10_000)}the end`;
+  const whole = [
+    { type: 'text' as const, text },
+    { type: 'text' as const, text: 'Short.' },
+  ];
+  const content = await manager.keepResult(whole);
+  const result: Message = {
+    role: 'toolResult',
+    toolCallId: '1',
+    toolName: 'read',
+    content,
+    isError: false,
+    timestamp: 1,
+  };
+  manager.append({ type: 'message', message: result });
+  expect(readFileSync(fileOf(manager.getSessionId())).length).toBeLessThan(5000);
+  const next = SessionManager.open(fileOf(manager.getSessionId()));
+  const [saved] = messagesOf(next);
+  expect((await next.load([result]))[0]?.content).toEqual(whole);
+  expect(saved && estimateTokens(saved)).toBe(estimateTokens({ ...result, content: whole }));
+
+  rmSync(sideFolder(folder, manager.getSessionId()), { recursive: true });
+  expect((await SessionManager.open(fileOf(manager.getSessionId())).load([result]))[0]?.content[0]).toMatchObject({
+    text: expect.stringMatching(/^😀 line.*more char/s),
+  });
+});
+
 it('keeps pictures beside the conversation and gives them back', async () => {
   const manager = SessionManager.create('/', folder);
   const data = Buffer.from('not really a picture').toString('base64');
   const image = { type: 'image' as const, data, mimeType: 'image/png' };
-  const content = await manager.keepImages([{ type: 'text', text: 'Look' }, image, image]);
+  const content = await manager.keepPictures([{ type: 'text', text: 'Look' }, image, image]);
   manager.append({ type: 'message', message: { role: 'user', content, timestamp: 1 } });
 
   const path = fileOf(manager.getSessionId());
   expect(readFileSync(path, 'utf8')).not.toContain(data);
   const next = SessionManager.open(path);
   expect(messagesOf(next)).toEqual(messagesOf(manager));
-  expect((await next.loadImages(messagesOf(next)))[0]?.content).toEqual([{ type: 'text', text: 'Look' }, image, image]);
+  expect((await next.load(messagesOf(next)))[0]?.content).toEqual([{ type: 'text', text: 'Look' }, image, image]);
 
   rmSync(sideFolder(folder, manager.getSessionId()), { recursive: true });
-  const [without] = await next.loadImages(messagesOf(next));
+  const [without] = await next.load(messagesOf(next));
   expect(without?.content[1]).toMatchObject({ type: 'text', text: expect.stringContaining('deleted') });
 });

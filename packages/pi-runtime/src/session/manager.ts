@@ -10,19 +10,16 @@ import {
   type SessionEntry,
   type SessionHeader,
 } from './entries.js';
-import { ImageFolder } from './images.js';
 import { SessionFile } from './session-file.js';
+import { SideFiles, sideFolder } from './side-files.js';
 
 const isFileName = (id: string) => /^[\w-]+$/.test(id);
 
 interface Storage {
   readonly file: SessionFile;
   readonly draft: Draft;
-  readonly images: ImageFolder;
+  readonly side: SideFiles;
 }
-
-/** Where pictures and the message that is being said lie. Belongs to the conversation and can be deleted with it. */
-export const sideFolder = (folder: string, sessionId: string): string => join(folder, `${sessionId}.files`);
 
 /** One conversation, in a file or in memory. It outlives the agent sessions that continue it. */
 export class SessionManager {
@@ -62,7 +59,7 @@ export class SessionManager {
     file.mend();
     const side = sideFolder(folder, header.id);
     mkdirSync(side, { recursive: true, mode: 0o700 });
-    const storage = { file, draft: new Draft(join(side, 'draft.jsonl')), images: new ImageFolder(side) };
+    const storage = { file, draft: new Draft(join(side, 'draft.jsonl')), side: new SideFiles(side) };
     const manager = new SessionManager(header.id, cwd, entries as SessionEntry[], storage);
 
     const unsaved = storage.draft.recover(manager.lastMessageId);
@@ -72,6 +69,11 @@ export class SessionManager {
 
   getSessionId(): string {
     return this.id;
+  }
+
+  /** Whether the file holds what this object knows. Somebody may have edited it, or moved it away. */
+  get isCurrent(): boolean {
+    return this.storage?.file.isCurrent ?? true;
   }
 
   get entries(): readonly SessionEntry[] {
@@ -111,15 +113,19 @@ export class SessionManager {
     this.storage?.draft.add(event);
   }
 
-  /** Gives the parts as a message of this conversation holds them. */
-  async keepImages(content: (TextPart | ImagePart)[]): Promise<(TextPart | ImagePart)[]> {
-    return this.storage?.images.keep(content) ?? content;
+  /** Gives the parts as a message of the user in this conversation holds them: what was said stays whole. */
+  async keepPictures(content: (TextPart | ImagePart)[]): Promise<(TextPart | ImagePart)[]> {
+    return this.storage?.side.keep(content, { longTexts: false }) ?? content;
   }
 
-  /** Gives messages of this conversation with the pictures themselves. */
-  async loadImages(messages: readonly Message[]): Promise<Message[]> {
-    const { images } = this.storage ?? {};
-    return images ? Promise.all(messages.map((message) => images.load(message))) : [...messages];
+  /** Gives the parts as the result of a tool holds them. */
+  async keepResult(content: (TextPart | ImagePart)[]): Promise<(TextPart | ImagePart)[]> {
+    return this.storage?.side.keep(content, { longTexts: true }) ?? content;
+  }
+
+  /** Gives messages of this conversation with all their pictures and texts. */
+  async load(messages: readonly Message[]): Promise<Message[]> {
+    return this.storage?.side.load(messages) ?? [...messages];
   }
 
   private get lastMessageId(): string | null {

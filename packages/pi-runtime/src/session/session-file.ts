@@ -4,20 +4,26 @@ import {
   fstatSync,
   ftruncateSync,
   openSync,
-  readFileSync,
   renameSync,
   rmSync,
+  type Stats,
+  statSync,
   truncateSync,
   writeFileSync,
   writeSync,
 } from 'node:fs';
 import { readJson } from '../json.js';
+import { readRegularFileSync } from '../regular-file.js';
+
+const stampOf = ({ ino, size, mtimeMs }: Stats): string => [ino, size, mtimeMs].join();
 
 /** The lines of one conversation on disk. Written synchronously: a line is safe from a killed process on return. */
 export class SessionFile {
   /** Where the last whole line ends, and what follows it. */
   private end = 0;
   private rest = '';
+  /** Of the file as this object knows it. */
+  private stamp = '';
 
   constructor(readonly path: string) {}
 
@@ -32,8 +38,15 @@ export class SessionFile {
     }
   }
 
+  /** Whether nobody else has written since. */
+  get isCurrent(): boolean {
+    const status = statSync(this.path, { throwIfNoEntry: false });
+    return status !== undefined && stampOf(status) === this.stamp;
+  }
+
   read(): Buffer {
-    const bytes = readFileSync(this.path);
+    this.stamp = stampOf(statSync(this.path)); // before: a change in between shows later
+    const bytes = readRegularFileSync(this.path);
     this.end = bytes.lastIndexOf('\n') + 1;
     this.rest = bytes.toString('utf8', this.end);
     return bytes;
@@ -42,8 +55,10 @@ export class SessionFile {
   /** Call after `read`: ends the last line where a process was killed while it wrote. */
   mend(): void {
     if (this.rest === '') return;
-    if (readJson(this.rest) === undefined) truncateSync(this.path, this.end);
-    else this.append('');
+    if (readJson(this.rest) === undefined) {
+      truncateSync(this.path, this.end);
+      this.stamp = stampOf(statSync(this.path));
+    } else this.append('');
     this.rest = '';
   }
 
@@ -52,10 +67,13 @@ export class SessionFile {
     const bytes = Buffer.from(`${line}\n`);
     const file = openSync(this.path, constants.O_WRONLY | constants.O_APPEND);
     try {
-      const { size } = fstatSync(file);
+      const before = fstatSync(file);
       const written = writeSync(file, bytes);
-      if (written === bytes.length) return;
-      ftruncateSync(file, size); // the next line must not continue this one
+      if (written === bytes.length) {
+        if (stampOf(before) === this.stamp) this.stamp = stampOf(fstatSync(file));
+        return;
+      }
+      ftruncateSync(file, before.size); // the next line must not continue this one
       throw new Error(`Only ${written} of ${bytes.length} bytes could be written to ${this.path}. Is the disk full?`);
     } finally {
       closeSync(file);

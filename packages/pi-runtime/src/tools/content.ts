@@ -16,6 +16,28 @@ export async function* piecesOf(content: FileContent, signal?: AbortSignal): Asy
   }
 }
 
+/** The same for a text, in UTF-8 whatever its byte-order mark says. */
+export async function* textPiecesOf(content: FileContent, signal?: AbortSignal): AsyncGenerator<Uint8Array> {
+  let decoder: TextDecoder | undefined;
+  let isStart = true;
+  for await (const piece of piecesOf(content, signal)) {
+    if (isStart) decoder = utf16Decoder(piece);
+    isStart = false;
+    yield decoder ? Buffer.from(decoder.decode(piece, { stream: true })) : piece;
+  }
+}
+
+/** A text as UTF-8 whatever its byte-order mark says; other content as it is. */
+export function toUtf8(bytes: Buffer): Buffer {
+  const text = utf16Decoder(bytes)?.decode(bytes);
+  return text === undefined ? bytes : Buffer.from(text);
+}
+
+function utf16Decoder([first, second]: Uint8Array): TextDecoder | undefined {
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le');
+  return first === 0xfe && second === 0xff ? new TextDecoder('utf-16be') : undefined;
+}
+
 /** The whole content, or undefined when it is longer than `limit`. */
 export async function collect(
   content: FileContent,
@@ -34,6 +56,7 @@ export async function collect(
 
 /** What a file is when it is not text, told by its first bytes; undefined for text. */
 export function binaryKind(start: Uint8Array): string | undefined {
+  if (utf16Decoder(start)) return undefined;
   const head = Buffer.from(start.buffer, start.byteOffset, Math.min(start.length, 8192));
   if (head.subarray(0, 5).equals(Buffer.from('%PDF-'))) return 'a PDF document';
   if (head.subarray(0, 4).equals(Buffer.from('PK\x03\x04'))) return 'a ZIP archive or an Office document';

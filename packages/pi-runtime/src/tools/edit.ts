@@ -3,7 +3,7 @@ import { builtinTool, textResult } from './builtin.js';
 import { binaryKind, collect } from './content.js';
 import { describeReplacements } from './diff.js';
 import { type FileOperations, fileOperations } from './files.js';
-import { resolvePath } from './paths.js';
+import { explainMissing, resolvePath } from './paths.js';
 import { applyReplacements, findReplacements } from './replace.js';
 
 const MAX_BYTES = 16 * 1024 * 1024;
@@ -45,7 +45,7 @@ export function createEditToolDefinition(
     },
     async run({ path, edits }, signal) {
       const file = resolvePath(cwd, path);
-      await operations.access(file);
+      await operations.access(file).catch(explainMissing(path));
       const bytes = await collect(await operations.readFile(file, signal), MAX_BYTES, signal);
       if (!bytes) throw new Error(`${path} is larger than 16 MB. Change it with a command.`);
       const text = decode(bytes, path);

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import type { RE2JS } from 're2js';
+import { readRegularFile } from '../regular-file.js';
 import { projectFolders } from '../resources/project.js';
 import { compileGlob } from './glob.js';
 
@@ -26,8 +26,8 @@ export class IgnoreRules {
 
   /** These rules with those of a folder further down. */
   async below(folder: string): Promise<IgnoreRules> {
-    const text = await readFile(join(folder, '.gitignore'), 'utf8').catch(() => ''); // most folders have none
-    const rules = text.split(/\r?\n/).flatMap(parseRule);
+    const text = await readRegularFile(join(folder, '.gitignore')).catch(() => ''); // most folders have none
+    const rules = text.toString().split(/\r?\n/).flatMap(parseRule);
     return rules.length > 0 ? new IgnoreRules(folder, rules, this) : this;
   }
 

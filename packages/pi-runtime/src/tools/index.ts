@@ -8,7 +8,7 @@ import { createReadToolDefinition } from './read.js';
 import { createWriteToolDefinition } from './write.js';
 
 export { createBashToolDefinition } from './bash.js';
-export type { FileContent } from './content.js';
+export { type FileContent, toUtf8 } from './content.js';
 export { defineTool } from './define.js';
 export { createEditToolDefinition, type EditOperations } from './edit.js';
 export { type FileOperations, fileOperations } from './files.js';

@@ -16,6 +16,15 @@ test.each([
   ['a window', 'one\ntwo\nthree\n', { offset: 2, limit: 1 }, 'two\n\n[Lines 2 to 2 of 3. Read on with offset 3.]'],
   ['the last lines', 'one\ntwo\nthree', { offset: 2 }, 'two\nthree'],
   ['nothing', '', {}, '[The file is empty.]'],
+  ['UTF-16', Buffer.from('\uFEFFgrüße\n😀', 'utf16le'), {}, 'grüße\n😀'],
+  ['UTF-16 of the other order', Buffer.from('\uFEFFgrüße', 'utf16le').swap16(), {}, 'grüße'],
+  ['Latin-1', Buffer.from('grüße', 'latin1'), {}, 'grüße\n\n[The text is not UTF-8 and is shown as Latin-1.]'],
+  [
+    'damage',
+    Buffer.from([...Buffer.from('ü'), 0xfc]),
+    {},
+    'ü\ufffd\n\n[Some characters are not UTF-8 and are shown as \ufffd.]',
+  ],
 ])('shows %s', async (_name, content, args, expected) => {
   const read = createReadToolDefinition(await testFolder({ file: content }));
   expect(await textOf(read, { path: 'file', ...args })).toBe(expected);
@@ -56,7 +65,7 @@ test.each([
   ['cut.png', /damaged/],
   ['.', /List it with ls/],
   ['pipe', /not a regular file/],
-  ['missing', /no such file/],
+  ['missing', /^missing does not exist\.$/],
 ])('refuses %s in words', async (path, reason) => {
   const folder = await testFolder({
     bytes: new Uint8Array([65, 0, 66]),

@@ -1,10 +1,10 @@
 import type { Tool } from '../types.js';
 import { builtinTool, textResult } from './builtin.js';
-import { binaryKind, piecesOf } from './content.js';
+import { binaryKind, textPiecesOf } from './content.js';
 import { type FileOperations, fileOperations } from './files.js';
 import { imageType } from './images.js';
 import { MAX_LINES } from './limits.js';
-import { resolvePath } from './paths.js';
+import { explainMissing, resolvePath } from './paths.js';
 import { Picture } from './picture.js';
 import { TextWindow } from './text-window.js';
 
@@ -30,9 +30,9 @@ export function createReadToolDefinition(
     },
     async run({ path, offset = 1, limit }, signal) {
       const file = resolvePath(cwd, path);
-      await operations.access(file);
+      await operations.access(file).catch(explainMissing(path));
       let reader: TextWindow | Picture | undefined;
-      for await (const piece of piecesOf(await operations.readFile(file, signal), signal)) {
+      for await (const piece of textPiecesOf(await operations.readFile(file, signal), signal)) {
         reader ??= readerFor(piece);
         if (!reader.add(piece)) break;
       }

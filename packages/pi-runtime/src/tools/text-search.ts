@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { binaryKind, type FileContent, piecesOf } from './content.js';
+import { binaryKind, type FileContent, textPiecesOf } from './content.js';
 import { MAX_BYTES } from './limits.js';
 import type { TextMatcher } from './text-matcher.js';
 
@@ -77,7 +77,7 @@ async function* linesOf(content: FileContent, longest: number, signal?: AbortSig
   let first = 1;
   let rest = '';
   let isStart = true;
-  for await (const piece of piecesOf(content, signal)) {
+  for await (const piece of textPiecesOf(content, signal)) {
     if (isStart && binaryKind(piece)) return;
     isStart = false;
     const text = decoder.decode(piece, { stream: true });

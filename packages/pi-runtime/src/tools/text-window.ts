@@ -46,11 +46,9 @@ export class TextWindow {
 
     const bytes = Buffer.concat(this.kept);
     const wholeLines = bytes.length > MAX_BYTES ? bytes.lastIndexOf(LINE_FEED, MAX_BYTES - 1) + 1 : bytes.length;
-    // In stream mode the decoder holds back a character that the cut went through.
-    const text = new TextDecoder().decode(bytes.subarray(0, wholeLines || MAX_BYTES), { stream: true });
+    const { text, notices } = decode(bytes.subarray(0, wholeLines || MAX_BYTES));
 
     const lastShown = this.first + text.replace(/\n$/, '').split('\n').length - 1;
-    const notices: string[] = [];
     if (wholeLines === 0) notices.push(`Line ${this.first} is too long: this is its beginning. Search it with grep.`);
     if (lastShown < total) {
       const count = this.isComplete ? total : `more than ${total}`;
@@ -58,5 +56,19 @@ export class TextWindow {
     }
     const shown = text.replaceAll('\r\n', '\n');
     return notices.length > 0 ? `${shown.replace(/\n$/, '')}\n\n[${notices.join(' ')}]` : shown;
+  }
+}
+
+/** What is not UTF-8 is shown as well as it can be, and said. */
+function decode(bytes: Uint8Array): { text: string; notices: string[] } {
+  const stream = { stream: true }; // holds back a character that a cut went through
+  try {
+    return { text: new TextDecoder('utf-8', { fatal: true }).decode(bytes, stream), notices: [] };
+  } catch {
+    const text = new TextDecoder().decode(bytes, stream);
+    const hasOtherLetters = /[\u0080-\ufffc]/.test(text);
+    if (hasOtherLetters) return { text, notices: ['Some characters are not UTF-8 and are shown as \ufffd.'] };
+    const notices = ['The text is not UTF-8 and is shown as Latin-1.'];
+    return { text: new TextDecoder('windows-1252').decode(bytes), notices };
   }
 }

@@ -1,0 +1,28 @@
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { type ExtensionFactory, findSkills, type LoadedSkills } from '@ulmira/pi-runtime';
+import { findPluginResources } from '../../formats/plugin-resources.js';
+
+/** What the plug-ins in these folders bring into a session. */
+export interface LoadedPlugins {
+  readonly skills: LoadedSkills;
+  readonly extensions: readonly ExtensionFactory[];
+}
+
+export async function loadPlugins(folders: readonly string[]): Promise<LoadedPlugins> {
+  const resources = await Promise.all(folders.map(findPluginResources));
+  return {
+    skills: await findSkills(folders.map((folder) => ({ path: join(folder, 'skills'), scope: 'user' }))),
+    extensions: resources.flatMap(({ extensions }) => extensions.map(extensionAt)),
+  };
+}
+
+/** The module is loaded with the session, where one that fails is named and left out. */
+function extensionAt(path: string): ExtensionFactory {
+  const load: ExtensionFactory = async (session) => {
+    const module: { default?: unknown } = await import(pathToFileURL(path).href);
+    if (typeof module.default !== 'function') throw new Error('Its default export must be an ExtensionFactory.');
+    await module.default(session);
+  };
+  return Object.defineProperty(load, 'name', { value: path });
+}

@@ -1,0 +1,42 @@
+import type { Message } from '@ulmira/pi-runtime';
+import { expect, test } from 'vitest';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { sampleAgent } from './agent.fixture.js';
+import { prepareExecutionPrompt } from './execution-prompt.js';
+import { withoutRepeatedBlocks } from './repeated-blocks.js';
+
+const asked = (prompt: string, more: Partial<AgentContext> = {}): Message => ({
+  role: 'user',
+  content: prepareExecutionPrompt(undefined, prompt, { ...sampleAgent, ...more }, 'run'),
+  timestamp: 0,
+});
+
+test('a question repeats neither memory nor knowledge that stand above it', () => {
+  const memory = { revision: 4, content: '- tea: green', complete: true, legacyImport: 'complete' } as const;
+  const said: Message = { role: 'user', content: 'What is an "[Agent memory context]"?', timestamp: 0 };
+  const messages = [
+    asked('One'),
+    asked('Two'),
+    said,
+    asked('Three', { memory }),
+    asked('Four', { memory }),
+    asked('5'),
+  ];
+  const sent = withoutRepeatedBlocks(messages);
+  const full = sent.map((message, index) => ({ ...message, isWhole: message.content === messages[index]?.content }));
+  expect(full.map(({ isWhole }) => isWhole)).toEqual([true, false, true, false, false, false]);
+  expect(sent[1]?.content).toMatch(
+    /\nTwo\n\n\[Agent memory context: unchanged.*\]\n\n\[Ontology context: unchanged.*\]\nCurrent execution ID: run\./,
+  );
+  expect(String(sent[1]?.content).length).toBeLessThan(450);
+  expect(sent.map(({ content }) => String(content).includes('- tea: green'))).toEqual([
+    false,
+    false,
+    false,
+    true,
+    false,
+    false,
+  ]);
+  // Whatever is said later, the beginning stays as it was sent.
+  expect(withoutRepeatedBlocks(messages.slice(0, 4))).toEqual(sent.slice(0, 4));
+});

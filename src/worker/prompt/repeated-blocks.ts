@@ -1,0 +1,27 @@
+import type { Message } from '@ulmira/pi-runtime';
+
+/** What stands behind a prompt, such as the agent's memory with the rules for it. */
+const block = /\n\n\[([A-Z][a-z ]+ context)\]\n.*?\n\[\/\1\]/gs;
+
+/**
+ * Leaves one line of a block that equals the last one of its name: conversations hold it once for each question. What
+ * becomes of a message depends only on those above it, so that providers find the beginning in their cache.
+ */
+export function withoutRepeatedBlocks(messages: readonly Message[]): readonly Message[] {
+  const last = new Map<string, string>();
+  const shorten = (text: string) =>
+    text.replace(block, (whole, name: string) => {
+      if (last.get(name) === whole) return `\n\n[${name}: unchanged, as it stands above]`;
+      last.set(name, whole);
+      return whole;
+    });
+  return messages.map((message) => {
+    if (message.role !== 'user') return message;
+    const { content } = message;
+    if (typeof content === 'string') return { ...message, content: shorten(content) };
+    return {
+      ...message,
+      content: content.map((part) => (part.type === 'text' ? { ...part, text: shorten(part.text) } : part)),
+    };
+  });
+}
