@@ -5,9 +5,11 @@ import { APPLICATION_NAME } from '../contracts/application.js';
 import { screens } from './screens.js';
 import { type Bridge, createBridge, type HostObject } from './shared/bridge.js';
 import { TooltipProvider } from './shared/kit/tooltip.js';
+import { PartsContext } from './shared/parts.js';
 import { App } from './shell/app.js';
 import { DesktopSecurity } from './shell/desktop-security.js';
 import { LanguageSync } from './shell/language-sync.js';
+import { register } from './shell/registry.js';
 import { readAddress, type WindowAddress } from './shell/window-address.js';
 
 declare global {
@@ -25,18 +27,27 @@ createRoot(root).render(
   </LanguageSync>,
 );
 
-// Nearly every start leads to a conversation: its screen loads while the host answers, not afterwards.
-if (address.view.kind === 'main') void import('./chat/agent-chat.js');
+if (address.view.kind === 'main') {
+  // Nearly every start leads to a conversation: its screen loads while the host answers, not afterwards.
+  void import('./chat/ask-chat.js');
+  // What is said of a file that a new version has replaced has to be here by then.
+  void import('./shell/failed-dialog.js');
+}
 
 // A hundred kilobytes of rules, for systems without a Chinese font. Nothing waits for them.
 void import('@fontsource-variable/noto-sans-tc/index.css');
 
 /** Every window loads this same page. */
 function viewOf({ view }: WindowAddress, api: Bridge) {
-  const { OutputBrowser } = screens;
+  const { parts } = register(screens);
+  const { OutputPage } = parts;
   if (view.kind === 'lock') return <DesktopSecurity api={api} unlock={view.unlock} />;
-  if (view.kind === 'preview' && OutputBrowser) {
-    return <OutputBrowser api={api} agents={[]} active previewPath={view.path} />;
+  if (view.kind === 'preview' && OutputPage) {
+    return (
+      <PartsContext value={parts}>
+        <OutputPage api={api} path={view.path} />
+      </PartsContext>
+    );
   }
   return <App api={api} screens={screens} />;
 }

@@ -1,13 +1,11 @@
-import { type ComponentType, lazy } from 'react';
-import { createChats } from './chat/create-chats.js';
-import type { Screens } from './shell/screens.js';
+import { agents } from './agents/screen.js';
+import { chat } from './chat/screen.js';
+import { configuration } from './configuration/screen.js';
+import { outputs } from './outputs/screen.js';
+import { reports } from './reports/screen.js';
+import { resources } from './resources/screen.js';
+import { results } from './results/screen.js';
+import type { Screen } from './shared/screen.js';
 
-const screen = <Props>(load: () => Promise<ComponentType<Props>>) => lazy(async () => ({ default: await load() }));
-
-/** Every screen of the window, each loaded when it is first opened. */
-export const screens: Screens = {
-  createChats,
-  AgentChat: screen(async () => (await import('./chat/agent-chat.js')).AgentChat),
-  Configuration: screen(async () => (await import('./shell/configuration/configuration.js')).Configuration),
-  FirstModelSetup: screen(async () => (await import('./shell/setup/first-model-setup.js')).FirstModelSetup),
-};
+/** What the window consists of, its tabs in this order. */
+export const screens: readonly Screen[] = [chat, agents, outputs, reports, results, resources, configuration];

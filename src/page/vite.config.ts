@@ -1,12 +1,26 @@
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin, runnerImport } from 'vite';
+
+/** A module `*.facts.ts` works out values while the page is built, which gets the values alone. */
+const facts: Plugin = {
+  name: 'facts',
+  enforce: 'pre',
+  async load(id) {
+    if (!id.endsWith('.facts.ts')) return undefined;
+    const { module } = await runnerImport<object>(id);
+    const values = Object.entries(module).map(
+      ([name, value]) => `export const ${name} = JSON.parse(${JSON.stringify(JSON.stringify(value))});`,
+    );
+    return values.join('\n');
+  },
+};
 
 export default defineConfig(({ mode }) => {
   process.env.NODE_ENV = mode; // else a build that a test starts would give users React's slow half, made for developers
   return {
     root: import.meta.dirname,
-    plugins: [react(), tailwindcss()],
+    plugins: [facts, react(), tailwindcss()],
     build: {
       outDir: '../../dist/page',
       emptyOutDir: true,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../tests/kit/browser.js';
 import { refusal } from '../shared/bridge.fixture.js';
 import { ask } from '../shared/chat-target.js';
-import { ChatHost } from './chat-host.js';
+import { ChatHost } from './chat-host.fixture.js';
 import { ChatScreen } from './chat-screen.js';
 
 type Pieces = Parameters<ChatHost['save']>[2];
@@ -295,7 +295,7 @@ test('earlier conversations are found, opened and brought back, each with its ow
   expect(await refusal.count()).toBe(0);
 
   await recent.click();
-  await list.getByRole('textbox').fill('');
+  await list.getByRole('searchbox').fill('');
   await list.getByRole('button', { name: /^Switches/ }).click();
   await eventually(() => chat.input.inputValue()).toBe('For the first one');
   await recent.click();

@@ -1,9 +1,28 @@
 import { createContext, type RefObject, use } from 'react';
+import type { ModelTierSchema } from '../../contracts/models/provider.js';
+import type { AgentDirectoryRow } from '../shared/agent-directory.js';
+import type { ChatTarget } from '../shared/chat-target.js';
 import { type Store, useStore } from '../shared/store.js';
-import type { AgentChatProps } from '../shell/screens.js';
 import type { ChatState } from './store/chat-state.js';
+import type { ChatStore } from './store/chat-store.js';
 import type { HandoffRecord } from './store/handoff-record.js';
 import type { EndKeeper } from './thread/end-keeper.js';
+
+/** A control that calls something optional is shown only when that is given. */
+export interface AgentChatProps {
+  target: ChatTarget;
+  store: ChatStore;
+  defaultTier: ModelTierSchema;
+  onPreview?: (path: string, sha?: string) => void;
+  onAnalyse?: (executionId: string) => void;
+  onOpenConversation: (agentId: string) => void;
+  onConfiguration: () => void;
+  /** The agent that the application suggested, when it can be talked to. */
+  suggestionTarget?: (agentId: string) => AgentDirectoryRow | undefined;
+  onOpenSuggestion?: (agent: AgentDirectoryRow, text: string) => void;
+  onBack?: () => void;
+  onOutput?: () => void;
+}
 
 /** What every part of the screen knows of the conversation that it belongs to. */
 export interface Conversation extends AgentChatProps {

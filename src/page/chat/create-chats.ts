@@ -1,12 +1,8 @@
 import type { Bridge } from '../shared/bridge.js';
-import { keepDrafts } from './keep-drafts.js';
 import { ChatStore } from './store/chat-store.js';
 import type { ChatTransport } from './transport/chat-transport.js';
 import { createDesktopTransport } from './transport/desktop-transport.js';
 
 /** The chats of the workspace that the host has open. */
-export function createChats(api: Bridge, readiness: ChatTransport['readiness']): ChatStore {
-  const chats = new ChatStore(createDesktopTransport(api, readiness));
-  void keepDrafts(api, chats);
-  return chats;
-}
+export const createChats = (api: Bridge, readiness: ChatTransport['readiness']): ChatStore =>
+  new ChatStore(createDesktopTransport(api, readiness));

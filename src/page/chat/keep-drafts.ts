@@ -1,4 +1,3 @@
-import type { Bridge } from '../shared/bridge.js';
 import type { ChatStore } from './store/chat-store.js';
 import type { KeptDraft } from './store/drafts.js';
 
@@ -6,10 +5,8 @@ import type { KeptDraft } from './store/drafts.js';
  * The page ends when its window is closed, which to the user only hides it. What was being written is kept in the
  * browser's storage, and is there again in the next page.
  */
-export async function keepDrafts(api: Bridge, chats: ChatStore): Promise<void> {
-  const settings = await api.invoke('settings.get', {}).catch(() => undefined);
-  if (!settings?.ok) return; // whose drafts they are is not known
-  const key = `chat-drafts:${settings.data.workspaceDirectory || ''}`;
+export function keepDrafts(chats: ChatStore, workspace: string | null): void {
+  const key = `chat-drafts:${workspace ?? ''}`;
   for (const draft of readDrafts(key)) chats.returnDraft(draft);
   chats.watchDrafts(() => {
     try {

@@ -1,10 +1,10 @@
 import { Button } from '../shared/kit/button.js';
 import { Notice } from '../shared/kit/notice.js';
 import { t } from '../shared/language/translate.js';
+import { usePart } from '../shared/parts.js';
 import { useSetupNavigation } from '../shared/setup-navigation.js';
 import { useChat, useConversation, useIncomingHandoff } from './conversation.js';
 import { IncomingHandoff } from './handoff/incoming-handoff.js';
-import { parts } from './parts.js';
 import { useSavedConversation } from './use-saved-conversation.js';
 
 /** What the user has to know before reading on. */
@@ -16,7 +16,7 @@ export function Notices({ settingsError }: { settingsError: string }) {
   const isIncomplete = useChat(({ historyIncomplete }) => historyIncomplete);
   const historyError = useChat((chat) => chat.historyStatus === 'failed' && chat.historyError);
   const incoming = useIncomingHandoff();
-  const { ResourceIssues } = parts;
+  const ResourceIssues = usePart('ResourceIssues');
   return (
     <>
       <div className="grid gap-2 px-4 pt-2 empty:hidden">

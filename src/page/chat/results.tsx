@@ -1,5 +1,6 @@
+import { usePart } from '../shared/parts.js';
+import { useSetupNavigation } from '../shared/setup-navigation.js';
 import { useConversation } from './conversation.js';
-import { parts } from './parts.js';
 import type { ChatMessage } from './store/chat-message.js';
 
 interface Props extends Pick<ChatMessage, 'outputs' | 'previews' | 'executionId'> {
@@ -14,8 +15,12 @@ interface Props extends Pick<ChatMessage, 'outputs' | 'previews' | 'executionId'
 /** What came out of an execution. */
 export function Results({ outputs = [], previews = [], executionId, agentId, status, onFollowup, onOpen }: Props) {
   const { onPreview } = useConversation();
-  const { OutputCard, PreviewCard } = parts;
+  const OutputCard = usePart('OutputCard');
+  const PreviewCard = usePart('PreviewCard');
+  const api = useSetupNavigation()?.api;
+  if (!api) return null;
   const shared = {
+    api,
     compact: true,
     executionStatus: status === 'stopping' ? 'running' : status,
     partial: status !== 'succeeded',

@@ -3,7 +3,7 @@ import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
 import type { ModelTierSchema } from '../../contracts/models/provider.js';
 import { ask, type Bridge } from './bridge.js';
 import { phrase } from './language/translate.js';
-import type { Data } from './operations.js';
+import { pagesOf, readPages } from './read-pages.js';
 
 /** An agent as the page shows it, and whom a message can be for. */
 export interface AgentDirectoryRow {
@@ -40,41 +40,21 @@ export async function readAgentDirectory(
   onRows?: (rows: readonly AgentDirectoryRow[]) => void,
 ): Promise<AgentDirectoryRow[]> {
   const rows: AgentDirectoryRow[] = [];
-  for (let offset: number | null = 0; offset !== null; ) {
-    const page: Data<'agents.list'> = await ask(api, 'agents.list', { offset });
-    signal?.throwIfAborted();
+  for await (const page of pagesOf(api, 'agents.list', {}, { signal })) {
     const read = await Promise.all(page.agents.map(({ id, revision }) => readRow(api, id, revision, signal)));
     signal?.throwIfAborted();
     rows.push(...read);
     onRows?.(read);
-    offset = page.nextOffset;
   }
   return rows;
 }
 
 async function readRow(api: Bridge, agentId: string, revision: number, signal?: AbortSignal) {
-  const [record, state] = await Promise.all([
-    readRecord(api, agentId, revision, signal),
+  const [json, state] = await Promise.all([
+    readPages(api, 'agents.inspect', { agentId, expectedRevision: revision }, signal),
     ask(api, 'agents.state', { agentId }),
   ]);
-  return rowOf(record, state);
-}
-
-/** The host hands a record out in pieces of its JSON text. */
-async function readRecord(
-  api: Bridge,
-  agentId: string,
-  expectedRevision: number,
-  signal?: AbortSignal,
-): Promise<AgentRecordSchema> {
-  let json = '';
-  for (let offset: number | null = 0; offset !== null; ) {
-    const piece: Data<'agents.inspect'> = await ask(api, 'agents.inspect', { agentId, expectedRevision, offset });
-    signal?.throwIfAborted();
-    json += piece.content;
-    offset = piece.nextOffset;
-  }
-  return JSON.parse(json);
+  return rowOf(JSON.parse(json), state);
 }
 
 const kinds: Readonly<Record<string, AgentDirectoryRow['kind']>> = { 'dar-idovad': 'ask', 'create-agent': 'create' };

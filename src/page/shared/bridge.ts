@@ -1,5 +1,5 @@
 import type { PageEvents } from '../../contracts/desktop/page-bridge.js';
-import type { Envelope } from '../../contracts/failure.js';
+import type { Envelope, FailureRecord } from '../../contracts/failure.js';
 import type { Data, Input, OperationId } from './operations.js';
 
 /** Each gives a function that removes the listener. */
@@ -7,7 +7,7 @@ type Subscriptions = { [Name in keyof PageEvents]: (listener: (event: PageEvents
 
 /** The object that the host puts into every window, apart from its untyped `invoke`. */
 interface HostMembers extends Subscriptions {
-  pickPaths(options: { mode: 'file' | 'folder' }): Promise<string[]>;
+  pickPaths(options: { mode: 'file' | 'directory' }): Promise<string[]>;
   chooseAgentBundle(mode: 'export' | 'import'): Promise<string | null>;
   /** The page can follow a navigation target from now on. */
   desktopReady(): Promise<void>;
@@ -32,11 +32,22 @@ export const createBridge = (host: HostObject): Bridge => ({
 /** The host refused. The message is the host's and is shown as it is. */
 export class HostRefusal extends Error {
   override readonly name = 'HostRefusal';
+
+  constructor(readonly failure: FailureRecord) {
+    super(failure.message);
+  }
 }
 
 /** For actions that go on only after a success: the data alone, and every failure thrown. */
 export async function ask<Id extends OperationId>(api: Bridge, operation: Id, input: Input<Id>): Promise<Data<Id>> {
   const answer = await api.invoke(operation, input);
-  if (!answer.ok) throw new HostRefusal(answer.error.message);
+  if (!answer.ok) throw new HostRefusal(answer.error);
   return answer.data;
 }
+
+/** For `catch`: the host's own words stay, everything else reads as this. */
+export const otherwise =
+  (message: string) =>
+  (failure: unknown): never => {
+    throw failure instanceof HostRefusal ? failure : new Error(message);
+  };

@@ -12,6 +12,8 @@ export interface ChatStore {
     readonly draft: string;
   };
   setDraft(agentId: string, text: string): void;
+  /** Has drafts outlast the window, once it is known whose they are. */
+  keepDrafts(workspace: string | null): void;
   prefillSuggestion(agentId: string, text: string): void;
   setConnectionIds(agentId: string, ids: readonly string[]): void;
   /** Resolves when the turn is over. */

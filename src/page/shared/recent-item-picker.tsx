@@ -1,12 +1,15 @@
 import { ChevronDown } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button } from './kit/button.js';
-import { TextField } from './kit/field.js';
+import { List } from './kit/list.js';
+import { oneStop } from './kit/one-stop.js';
 import { Popover } from './kit/popover.js';
+import { SearchField } from './kit/search-field.js';
 import { getUiLocale, useUiLocale } from './language/locale.js';
 import { t } from './language/translate.js';
 import { type RecentItem, RecentList, type RecentLoader } from './recent-list.js';
 import { useStore } from './store.js';
+import { useAct } from './use-act.js';
 
 interface Props {
   label: string;
@@ -43,7 +46,6 @@ export function RecentItemPicker({ label, load, disabled, loadKey, ...rest }: Pr
       label={label}
       open={open}
       onOpenChange={setOpen}
-      onKeyDown={moveFocus}
       trigger={
         <Button disabled={disabled}>
           {label}
@@ -63,33 +65,26 @@ interface ContentProps extends Pick<Props, 'label' | 'value' | 'onSelect' | 'foo
 
 function Content({ list, label, value, onSelect, footer, onChosen }: ContentProps) {
   const { query, items, nextOffset, isLoading, error: loadError } = useStore(list, (state) => state);
-  const [selectError, setSelectError] = useState('');
+  const { error: selectError, act } = useAct();
   const error = selectError || loadError;
-  const choose = async (item: RecentItem) => {
-    setSelectError('');
-    try {
-      await onSelect(item);
-      onChosen();
-    } catch (cause) {
-      setSelectError((cause as Error).message || 'Could not open item.');
-    }
-  };
+  const choose = (item: RecentItem) =>
+    act(
+      'opening',
+      async () => {
+        await onSelect(item);
+        onChosen();
+      },
+      'Could not open item.',
+    );
 
   return (
-    <div className="grid gap-2">
-      <TextField
-        aria-label={t('Search {v0}', { v0: label })}
-        placeholder={t('Search…')}
-        value={query}
-        onChange={({ target }) => list.search(target.value)}
-      />
-      <ul aria-busy={isLoading} className="-mx-1 grid max-h-80 overflow-y-auto">
-        {items.map((item) => (
-          <li key={item.id}>
-            <Item item={item} isCurrent={item.id === value} onChoose={() => void choose(item)} />
-          </li>
-        ))}
-      </ul>
+    <div ref={oneStop} className="grid gap-2">
+      <SearchField label={t('Search {v0}', { v0: label })} value={query} onChange={(text) => list.search(text)} />
+      <div aria-busy={isLoading} className="-mx-1 grid max-h-80">
+        <List label={label} items={items} keyOf={idOf} current={value} onChoose={choose}>
+          {(item) => <Item {...item} />}
+        </List>
+      </div>
       {isLoading && (
         <p role="status" className="animate-late px-2 text-ink-3">
           {t('Loading…')}
@@ -113,31 +108,16 @@ function Content({ list, label, value, onSelect, footer, onChosen }: ContentProp
   );
 }
 
-function Item({ item, isCurrent, onChoose }: { item: RecentItem; isCurrent: boolean; onChoose: () => void }) {
-  const { title, preview, at, status } = item;
-  const time = at && new Date(at).toLocaleString(getUiLocale(), { dateStyle: 'medium', timeStyle: 'short' });
-  return (
-    <button
-      type="button"
-      data-item
-      aria-current={isCurrent || undefined}
-      onClick={onChoose}
-      className="grid w-full rounded-md px-2 py-1.5 text-left -outline-offset-2 hover:bg-fill aria-current:bg-accent-soft"
-    >
-      <span className="truncate font-medium">{title}</span>
-      <span className="truncate text-xs text-ink-3 tabular-nums">{[time, status].filter(Boolean).join(' · ')}</span>
-      {preview && <span className="truncate text-xs text-ink-2">{preview}</span>}
-    </button>
-  );
-}
+const idOf = ({ id }: RecentItem) => id;
 
-/** The arrow keys go round among the items; from anywhere else they begin at one end. */
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  if (!step) return;
-  event.preventDefault();
-  const items = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-item]')];
-  const at = items.indexOf(document.activeElement as HTMLElement);
-  const next = at < 0 && step < 0 ? items.length - 1 : (at + step + items.length) % items.length;
-  items[next]?.focus();
+function Item({ title, preview, at, status }: RecentItem) {
+  const time = at && new Date(at).toLocaleString(getUiLocale(), { dateStyle: 'medium', timeStyle: 'short' });
+  const line = [time, status && t(status)].filter(Boolean).join(' · ');
+  return (
+    <>
+      <span className="truncate font-medium">{title}</span>
+      <span className="truncate text-xs text-ink-3 tabular-nums">{line}</span>
+      {preview && <span className="truncate text-xs text-ink-2">{preview}</span>}
+    </>
+  );
 }

@@ -2,10 +2,9 @@ import { createContext, use } from 'react';
 import type { Bridge } from './bridge.js';
 import type { ChatStore } from './chat-store.js';
 import type { ChatTarget } from './chat-target.js';
+import type { Places, ResourcesSection } from './places.js';
 
-export type ResourcesSection = 'skills' | 'tools' | 'connections';
-
-/** How a screen leads the user to what is missing for an agent, wherever that is. */
+/** Every way from one screen to another, and to what is missing for an agent. Ids are enough to go it. */
 export interface SetupNavigation {
   api: Bridge;
   chatStore: ChatStore;
@@ -13,6 +12,16 @@ export interface SetupNavigation {
   workspace: string;
   /** An account to open. The same one can be asked for again: the number is then another. */
   accountFocus: { connectionId: string; nonce: number } | undefined;
+
+  /** Shows a tab, or a dialog above all that is open. */
+  open<Place extends keyof Places>(place: Place, target: Places[Place]): void;
+  /** What leads nowhere is not offered. */
+  canOpen(place: keyof Places): boolean;
+  /** At once, for an agent that the page knows; `openConversation` asks the host first. */
+  showConversation(agentId: string): void;
+  /** Back to all agents. */
+  closeConversation(): void;
+
   openResources(section: ResourcesSection): void;
   openAccount(connectionId: string): void;
   /** Rejects when the agent is gone, as does the next one. Without it there are no such settings. */
@@ -23,7 +32,7 @@ export interface SetupNavigation {
 }
 export const SetupNavigationContext = createContext<SetupNavigation | undefined>(undefined);
 
-/** Nothing outside the main window. */
+/** Nothing outside the main window, and where a dialog lets nobody leave it. */
 export const useSetupNavigation = () => use(SetupNavigationContext);
 
 /** The primary assistant, as the screens that set up connections talk to it. */

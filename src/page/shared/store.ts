@@ -1,7 +1,13 @@
 import { useSyncExternalStore } from 'react';
 
+/** A store as those see it who only read. */
+export interface Facts<State> {
+  readonly state: Readonly<State>;
+  readonly subscribe: (listener: () => void) => () => void;
+}
+
 /** Facts that live outside the views. A change replaces the state by a copy, so that views compare by identity. */
-export class Store<State extends object> {
+export class Store<State extends object> implements Facts<State> {
   #state: State;
   readonly #listeners = new Set<() => void>();
 
@@ -31,7 +37,5 @@ export class Store<State extends object> {
  * Draws the view again only when what it selects has changed. The selector picks what is there; an object that it
  * makes anew each time would never settle.
  */
-export const useStore = <State extends object, Part>(
-  store: Store<State>,
-  select: (state: Readonly<State>) => Part,
-): Part => useSyncExternalStore(store.subscribe, () => select(store.state));
+export const useStore = <State, Part>(store: Facts<State>, select: (state: Readonly<State>) => Part): Part =>
+  useSyncExternalStore(store.subscribe, () => select(store.state));

@@ -15,13 +15,26 @@ test('the language changes at once, by the keyboard alone, and a refusal is told
     await highlighted.getByText(name).waitFor(); // the list moves the focus a moment later
     await page.keyboard.press('Enter');
   };
+  const { 'settings.update': update } = host.answers;
+  let save = () => {};
+  host.answers['settings.update'] = async (patch) => {
+    await new Promise<void>((resolve) => {
+      save = resolve;
+    });
+    return update?.(patch) ?? host.settings;
+  };
   await language.focus();
   await choose('End', '繁體中文');
+  await page.getByRole('status').getByText('Saving…').waitFor();
+  await expect.poll(focused).toBe(true); // while it saves, too
+  await page.keyboard.press('Enter');
+  expect(await page.getByRole('option').count()).toBe(0);
+  save();
   await page.getByRole('button', { name: '應用程式密碼' }).waitFor();
   expect(await page.locator('html').getAttribute('lang')).toBe('zh-TW');
   expect(await language.textContent()).toBe('繁體中文');
 
-  await expect.poll(focused).toBe(true); // nothing more is needed to choose again
+  expect(await focused()).toBe(true); // nothing more is needed to choose again
   host.answers['settings.update'] = () => refusal('SAVE_FAILED', 'settings.update');
   await choose('Home', '跟隨系統');
   await page.getByRole('alert').getByText('Settings could not be saved.').waitFor();

@@ -1,11 +1,13 @@
 import { CircleAlert } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { createChats } from '../chat/create-chats.js';
 import type { Bridge } from '../shared/bridge.js';
-import { useUiLocale } from '../shared/language/locale.js';
+import { setUiLanguage, useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
+import type { Screen } from '../shared/screen.js';
 import { useStore } from '../shared/store.js';
+import { register } from './registry.js';
 import { Root } from './root/root.js';
-import type { Screens } from './screens.js';
 import { Shell } from './shell.js';
 
 /** A popover is no reason to wait: it closes as soon as the user turns to something else. */
@@ -13,15 +15,18 @@ const isDialogOpen = () =>
   document.querySelector('[role=alertdialog], [role=dialog]:not([data-radix-popper-content-wrapper] *)') !== null;
 
 /** The page of the main window. */
-export function App({ api, screens }: { api: Bridge; screens: Screens }) {
+export function App({ api, screens }: { api: Bridge; screens: readonly Screen[] }) {
   useUiLocale();
-  const [root] = useState(() => new Root(api, { createChats: screens.createChats, window, isDialogOpen }));
+  const [registry] = useState(() => register(screens));
+  const [root] = useState(() => new Root(api, { registry, createChats, window, isDialogOpen }));
   useEffect(() => root.start(), [root]);
   const fatalError = useStore(root.store, (state) => state.fatalError);
   const settings = useStore(root.store, (state) => state.settings);
+  const language = settings?.uiLanguage;
+  useLayoutEffect(() => setUiLanguage(language), [language]); // before anything is painted in another one
 
   if (fatalError) return <Failed error={fatalError} />;
-  if (settings) return <Shell root={root} settings={settings} screens={screens} />;
+  if (settings) return <Shell root={root} settings={settings} registry={registry} />;
   return (
     <p role="status" className="grid h-dvh animate-late place-items-center text-ink-2">
       {t('Opening your workspace…')}

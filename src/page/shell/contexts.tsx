@@ -2,6 +2,7 @@ import { type ReactNode, useMemo } from 'react';
 import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import { BrandContext } from '../shared/brand.js';
 import { ask } from '../shared/chat-target.js';
+import { PartsContext } from '../shared/parts.js';
 import {
   type ConnectionAssistant,
   ConnectionAssistantContext,
@@ -9,45 +10,51 @@ import {
   SetupNavigationContext,
 } from '../shared/setup-navigation.js';
 import { useStore } from '../shared/store.js';
+import { rowOf, WorkspaceContext, workspaceOf } from '../shared/workspace.js';
+import type { Registry } from './registry.js';
 import type { Root } from './root/root.js';
-import { rowOf, workspaceOf } from './root/state.js';
-import type { Screens } from './screens.js';
 
 interface Props {
   root: Root;
   settings: SettingsSchema;
-  screens: Screens;
+  registry: Registry;
   children: ReactNode;
 }
 
 /** What every screen can reach without being handed it. */
-export function Contexts({ root, settings, screens, children }: Props) {
+export function Contexts({ root, settings, registry, children }: Props) {
   const { store, api, navigation, actions } = root;
   const chats = useStore(store, (state) => state.chats);
-  const accountFocus = useStore(store, (state) => state.accountFocus);
+  const visit = useStore(store, ({ visits }) => visits.connections);
   const target = useStore(store, (state) => rowOf(state, ask.id)) ?? ask;
   const workspace = workspaceOf(settings) ?? '';
 
-  const setup = useMemo<SetupNavigation>(
-    () => ({
+  const setup = useMemo<SetupNavigation>(() => {
+    const connectionId = visit?.target.connectionId;
+    return {
       api,
       chatStore: chats,
       workspace,
-      accountFocus,
-      openResources: (section) => navigation.openResources(section),
-      openAccount: (connectionId) => navigation.openAccount(connectionId),
-      ...(screens.AgentSettings && { openAgentSettings: (agentId: string) => actions.openAgentSettings(agentId) }),
+      accountFocus: connectionId ? { connectionId, nonce: visit.number } : undefined,
+      open: (place, told) => navigation.open(place, told),
+      canOpen: (place) => navigation.canOpen(place),
+      showConversation: (agentId) => navigation.showConversation(agentId),
+      closeConversation: () => navigation.closeConversation(),
+      openResources: (section) => navigation.open('connections', { section }),
+      openAccount: (id) => navigation.open('connections', { section: 'connections', connectionId: id }),
+      ...(navigation.canOpen('agentSettings') && {
+        openAgentSettings: (agentId: string) => actions.openAgentSettings(agentId),
+      }),
       openConversation: (agentId) => actions.openConversation(agentId),
       openResult: (agentId, executionId) => actions.openResult(agentId, executionId),
       startTrial: (agentId, task, connectionIds) => actions.startTrial(agentId, task, connectionIds),
-    }),
-    [api, navigation, actions, screens, chats, workspace, accountFocus],
-  );
+    };
+  }, [api, navigation, actions, chats, workspace, visit]);
   const assistant = useMemo<ConnectionAssistant>(
     () => ({
       store: chats,
       target,
-      configure: () => navigation.chooseTab('configuration'),
+      configure: () => navigation.open('configuration', {}),
       ensureReady: () => actions.ensureReady(),
     }),
     [navigation, actions, chats, target],
@@ -55,9 +62,13 @@ export function Contexts({ root, settings, screens, children }: Props) {
 
   return (
     <BrandContext value={settings.brandName}>
-      <SetupNavigationContext value={setup}>
-        <ConnectionAssistantContext value={assistant}>{children}</ConnectionAssistantContext>
-      </SetupNavigationContext>
+      <WorkspaceContext value={root}>
+        <PartsContext value={registry.parts}>
+          <SetupNavigationContext value={setup}>
+            <ConnectionAssistantContext value={assistant}>{children}</ConnectionAssistantContext>
+          </SetupNavigationContext>
+        </PartsContext>
+      </WorkspaceContext>
     </BrandContext>
   );
 }

@@ -1,4 +1,4 @@
-import { type SubmitEvent, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { APPLICATION_NAME } from '../../contracts/application.js';
 import type { DesktopStatusSchema } from '../../contracts/desktop/desktop.js';
 import { BrandMark } from '../shared/brand.js';
@@ -7,9 +7,11 @@ import { Button } from '../shared/kit/button.js';
 import { Checkbox } from '../shared/kit/checkbox.js';
 import { classes } from '../shared/kit/classes.js';
 import { Field, TextField } from '../shared/kit/field.js';
+import { Form } from '../shared/kit/form.js';
 import { Notice } from '../shared/kit/notice.js';
 import { useUiLocale } from '../shared/language/locale.js';
 import { phrase, t } from '../shared/language/translate.js';
+import { useAct } from '../shared/use-act.js';
 
 const empty = { current: '', password: '', confirm: '' };
 
@@ -20,8 +22,7 @@ export function DesktopSecurity({ api, unlock }: { api: Bridge; unlock: boolean 
   const [status, setStatus] = useState<DesktopStatusSchema>();
   const [typed, setTyped] = useState(empty);
   const [remove, setRemove] = useState(false);
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { busy, error, act } = useAct();
   const hasPassword = status?.passwordSet ?? false;
   const setsPassword = !unlock && !remove;
 
@@ -32,7 +33,7 @@ export function DesktopSecurity({ api, unlock }: { api: Bridge; unlock: boolean 
   // The answer may put another field first.
   useEffect(() => form.current?.querySelector('input')?.focus(), [asksCurrent]);
 
-  const save = async () => {
+  const send = () => {
     const { current, password } = typed;
     if (unlock) return ask(api, 'desktop.unlock', { password: current });
     return ask(api, 'desktop.password', {
@@ -40,25 +41,13 @@ export function DesktopSecurity({ api, unlock }: { api: Bridge; unlock: boolean 
       newPassword: remove ? null : password,
     });
   };
-
-  const submit = async (event: SubmitEvent) => {
-    event.preventDefault();
-    if (busy) return;
-    setError('');
-    if (setsPassword && typed.password !== typed.confirm) {
-      setError(phrase('Passwords do not match.'));
-      return;
-    }
-    setBusy(true);
-    try {
-      await save();
+  const save = () =>
+    act('saving', async () => {
+      if (setsPassword && typed.password !== typed.confirm) throw new Error(phrase('Passwords do not match.'));
+      await send();
       setTyped(empty);
       if (!unlock) window.close(); // after unlocking, the host closes it
-    } catch (failure) {
-      setError((failure as Error).message);
-    }
-    setBusy(false);
-  };
+    });
 
   const password = (name: keyof typeof empty, label: string) => (
     <Field label={label}>
@@ -76,9 +65,9 @@ export function DesktopSecurity({ api, unlock }: { api: Bridge; unlock: boolean 
     <main className="min-h-dvh bg-canvas p-6">
       <BrandMark name={APPLICATION_NAME} />
       {/* Hung from the top: what is typed into stays in its place when something appears below. */}
-      <form
+      <Form
         ref={form}
-        onSubmit={submit}
+        onSubmit={save}
         className={classes('mx-auto grid gap-4', unlock ? 'mt-[18dvh] max-w-80' : 'mt-6 max-w-90')}
       >
         <header className="grid gap-1">
@@ -104,11 +93,11 @@ export function DesktopSecurity({ api, unlock }: { api: Bridge; unlock: boolean 
           <Button type="submit" look="solid" size="md" className="flex-1" disabled={!status} busy={busy}>
             {unlock ? t('Unlock') : t('Save')}
           </Button>
-          <Button look="line" size="md" disabled={busy} onClick={() => window.close()}>
+          <Button look="line" size="md" disabled={!!busy} onClick={() => window.close()}>
             {unlock ? t('Hide') : t('Cancel')}
           </Button>
         </div>
-      </form>
+      </Form>
     </main>
   );
 }

@@ -1,67 +1,49 @@
-import type { SettingsSchema } from '../../contracts/settings/settings.js';
+import { type ComponentType, useEffect } from 'react';
+import type { DialogProps } from '../shared/screen.js';
 import { useStore } from '../shared/store.js';
+import { DialogLayer } from './dialog-layer.js';
+import type { Registry } from './registry.js';
 import type { Root } from './root/root.js';
-import type { Screens } from './screens.js';
 
 interface Props {
   root: Root;
-  settings: SettingsSchema;
-  screens: Screens;
+  registry: Registry;
 }
 
-/** The dialogs that stand above every screen. */
-export function Dialogs({ root, settings, screens }: Props) {
-  const { store, api, actions, directory, navigation, provider } = root;
-  const configuring = useStore(store, (state) => state.tab === 'configuration');
-  const status = useStore(store, (state) => state.provider);
-  const analysis = useStore(store, (state) => state.analysis);
-  const preview = useStore(store, (state) => state.preview);
-  const setupAgent = useStore(store, (state) => state.setupAgent);
-  const { Configuration, ExecutionAnalysis, OutputPreview, AgentSettings } = screens;
-
+/** The dialogs above every screen, the one opened last on top. */
+export function Dialogs({ root, registry }: Props) {
+  const { store, api, navigation } = root;
+  const open = useStore(store, (state) => state.dialogs);
+  const chosen = useStore(store, (state) => state.tab);
+  const tab = registry.tabs.find(({ id }) => id === chosen);
+  const leaveTab = () => store.set({ tab: 'chat' });
+  const isTabOpen = tab?.Dialog !== undefined;
+  useEffect(() => {
+    if (isTabOpen) return () => void setTimeout(focusTab); // after the dialog has given the focus back
+  }, [isTabOpen]);
   return (
     <>
-      {configuring && Configuration && (
-        <Configuration
-          api={api}
-          settings={settings}
-          providerStatus={status}
-          onProviderChanged={(fresh) => provider.replace(fresh)}
-          onClose={() => store.set({ tab: 'chat' })}
-        />
-      )}
-      {analysis && ExecutionAnalysis && (
-        <ExecutionAnalysis
-          key={analysis.agentId}
-          api={api}
-          {...analysis}
-          onClose={() => store.set({ analysis: undefined })}
-          {...(OutputPreview && { onOutput: (path, sha) => navigation.preview(path, sha) })}
-        />
-      )}
-      {preview && OutputPreview && (
-        <OutputPreview
-          api={api}
-          path={preview.path}
-          expectedSha={preview.sha}
-          onClose={() => store.set({ preview: undefined })}
-          onFollowup={(prompt, agentId) => actions.reportFollowup(prompt, agentId)}
-        />
-      )}
-      {setupAgent && AgentSettings && (
-        <AgentSettings
-          key={setupAgent.id}
-          api={api}
-          agent={setupAgent}
-          profiles={settings.modelProfiles}
-          defaultTier={settings.defaultTier}
-          onProfileChange={(agent, tier) => actions.changeProfile(agent, tier)}
-          onClose={() => {
-            store.set({ setupAgent: undefined });
-            void directory.refresh();
-          }}
-        />
+      {open.map(({ id, target, number }) => {
+        const { title = '', Dialog } = registry.dialogs[id] ?? {};
+        const Content = Dialog as ComponentType<DialogProps>; // `Navigation.open` has seen to it that the target fits
+        const close = () => navigation.closeDialog(id);
+        return (
+          <DialogLayer key={number} title={title} onClose={close}>
+            <Content api={api} onClose={close} {...target} />
+          </DialogLayer>
+        );
+      })}
+      {tab?.Dialog && (
+        <DialogLayer title={tab.label} onClose={leaveTab}>
+          <tab.Dialog api={api} onClose={leaveTab} />
+        </DialogLayer>
       )}
     </>
   );
+}
+
+/** Whoever led here from another tab finds their button hidden. */
+function focusTab(): void {
+  if (document.activeElement !== document.body) return;
+  document.querySelector<HTMLElement>('[role=tab][aria-selected=true]')?.focus();
 }

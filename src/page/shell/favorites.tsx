@@ -1,13 +1,13 @@
 import { type ComponentType, useMemo } from 'react';
+import type { Parts } from '../shared/parts.js';
 import { useStore } from '../shared/store.js';
+import { recencyKey } from '../shared/workspace.js';
 import { shortcutAgent } from './root/navigation.js';
 import type { Root } from './root/root.js';
-import { recencyKey } from './root/state.js';
-import type { FavoritesShortcutProps } from './screens.js';
 
 interface Props {
   root: Root;
-  Shortcut: ComponentType<FavoritesShortcutProps>;
+  Shortcut: ComponentType<Parts['FavoritesShortcut']>;
 }
 
 /** The bar below every tab, with one agent at hand. Another workspace gets another bar. */
@@ -20,7 +20,6 @@ export function Favorites({ root, Shortcut }: Props) {
       key={useStore(store, recencyKey)}
       agents={favorites}
       selected={useStore(store, shortcutAgent)}
-      store={useStore(store, (state) => state.chats)}
       onSelect={(agentId) => navigation.interactWith(agentId)}
       loading={useStore(store, (state) => state.directoryLoading)}
       directoryError={useStore(store, (state) => state.directoryError)}

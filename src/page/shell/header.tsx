@@ -3,15 +3,15 @@ import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import { BrandMark } from '../shared/brand.js';
 import type { Bridge } from '../shared/bridge.js';
 import { Button } from '../shared/kit/button.js';
-import { Tab, TabList } from '../shared/kit/tabs.js';
+import { TabList, Tab as TabTrigger } from '../shared/kit/tabs.js';
 import { t } from '../shared/language/translate.js';
+import type { Tab } from '../shared/screen.js';
 import { LanguageSettings } from './language-settings.js';
-import type { ShownTab } from './tabs.js';
 
 interface Props {
   api: Bridge;
   settings: SettingsSchema;
-  tabs: readonly ShownTab[];
+  tabs: readonly Tab[];
 }
 
 export function Header({ api, settings, tabs }: Props) {
@@ -21,9 +21,9 @@ export function Header({ api, settings, tabs }: Props) {
       <LanguageSettings api={api} settings={settings} />
       <TabList label={t('Main navigation')}>
         {tabs.map(({ id, label }) => (
-          <Tab key={id} value={id}>
+          <TabTrigger key={id} value={id}>
             {t(label)}
-          </Tab>
+          </TabTrigger>
         ))}
       </TabList>
       <Button

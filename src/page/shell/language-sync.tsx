@@ -1,8 +1,9 @@
 import { type ReactNode, useEffect, useLayoutEffect } from 'react';
 import type { Bridge } from '../shared/bridge.js';
+import { fileName } from '../shared/file-name.js';
 import { setUiLanguage, useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
-import { fileName, type WindowAddress } from './window-address.js';
+import type { WindowAddress } from './window-address.js';
 
 interface Props {
   api: Bridge;
@@ -10,7 +11,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** Keeps the window in the language of the settings. */
+/** Shows a window in the language that its address names, and keeps it in that of the settings. */
 export function LanguageSync({ api, address, children }: Props) {
   const locale = useUiLocale();
   const { view, language } = address;
@@ -21,22 +22,9 @@ export function LanguageSync({ api, address, children }: Props) {
 
   // Before anything is painted: a lock window never shows the other language for a moment.
   useLayoutEffect(() => {
-    let current = true; // until something newer than the answer below is known
-    const unsubscribe = api.onSettingsChanged((settings) => {
-      current = false;
-      setUiLanguage(settings.uiLanguage);
-    });
     setUiLanguage(language);
-    if (view.kind === 'main') {
-      api.invoke('settings.get', {}).then(
-        (answer) => current && answer.ok && setUiLanguage(answer.data.uiLanguage),
-        () => {}, // the page root reads the same settings and tells of the failure
-      );
-    }
-    return () => {
-      current = false;
-      unsubscribe();
-    };
+    if (view.kind === 'main') return; // it reads the settings, and follows them by itself
+    return api.onSettingsChanged(({ uiLanguage }) => setUiLanguage(uiLanguage));
   }, [api, view, language]);
 
   return children;

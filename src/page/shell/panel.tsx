@@ -2,10 +2,9 @@ import { type ReactNode, Suspense, useState } from 'react';
 import { Boundary } from '../shared/kit/boundary.js';
 import { TabPanel } from '../shared/kit/tabs.js';
 import { ActiveTab } from '../shared/use-active.js';
-import type { TabId } from './root/state.js';
 
 interface Props {
-  id: TabId;
+  id: string;
   shown: boolean;
   /** The user presses a key or a button in it. */
   onUse?: () => void;

@@ -1,86 +1,68 @@
 import { X } from 'lucide-react';
-import { Suspense } from 'react';
 import type { SettingsSchema } from '../../contracts/settings/settings.js';
-import { ask } from '../shared/chat-target.js';
 import { Boundary } from '../shared/kit/boundary.js';
 import { IconButton } from '../shared/kit/icon-button.js';
 import { Notice } from '../shared/kit/notice.js';
 import { Tabs } from '../shared/kit/tabs.js';
 import { t } from '../shared/language/translate.js';
 import { useStore } from '../shared/store.js';
-import { AgentsTab } from './agents-tab.js';
-import { ChatTab } from './chat-tab.js';
 import { Contexts } from './contexts.js';
 import { Dialogs } from './dialogs.js';
 import { Favorites } from './favorites.js';
 import { Header } from './header.js';
-import { OutputTab } from './output-tab.js';
 import { Panel } from './panel.js';
+import type { Registry } from './registry.js';
 import type { Root } from './root/root.js';
-import type { Screens } from './screens.js';
-import { shownTabs } from './tabs.js';
+import type { RootState } from './root/state.js';
+import { StartUp } from './start-up.js';
 
 interface Props {
   root: Root;
   settings: SettingsSchema;
-  screens: Screens;
+  registry: Registry;
 }
 
 /** The window once the settings are known: its bar, the tabs, the favourites and the dialogs above them. */
-export function Shell({ root, settings, screens }: Props) {
+export function Shell({ root, settings, registry }: Props) {
   const { store, api, navigation } = root;
-  const tabs = shownTabs(
-    screens,
-    useStore(store, (state) => state.selected),
-  );
+  const { FavoritesShortcut } = registry.parts;
+  const ids = useStore(store, (state) => shownTabs(registry, state).join());
+  const tabs = registry.tabs.filter(({ id }) => ids.split(',').includes(id));
   const chosen = useStore(store, (state) => state.tab);
-  const tab = tabs.some(({ id }) => id === chosen) ? chosen : 'chat'; // the agent in it may be gone
-  const section = useStore(store, (state) => state.resourcesSection);
-  const { OutputBrowser, Resources, FavoritesShortcut } = screens;
+  const tab = tabs.find(({ id }) => id === chosen) ?? tabs[0]; // what was in it may be gone
 
   return (
-    <Contexts root={root} settings={settings} screens={screens}>
-      <Tabs value={tab} onChange={(id) => navigation.chooseTab(id)} className="flex h-dvh flex-col">
+    <Contexts root={root} settings={settings} registry={registry}>
+      <Tabs value={tab?.id ?? ''} onChange={(id) => navigation.chooseTab(id)} className="flex h-dvh flex-col">
         <Header api={api} settings={settings} tabs={tabs} />
         <DesktopMessage root={root} />
         <main className="flex min-h-0 flex-1 flex-col">
-          {/* The configuration is a dialog above the conversation, to which it leads back. */}
-          <Panel
-            id="chat"
-            shown={tab === 'chat' || tab === 'configuration'}
-            onUse={() => navigation.interactWith(ask.id)}
-          >
-            <ChatTab root={root} screens={screens} />
-          </Panel>
-          <Panel id="agents" shown={tab === 'agents'} onUse={() => navigation.interactWithSelected()}>
-            <AgentsTab root={root} screens={screens} />
-          </Panel>
-          <Panel id="output" shown={tab === 'output'}>
-            {OutputBrowser && <OutputTab root={root} Browser={OutputBrowser} />}
-          </Panel>
-          <Panel id="connections" shown={tab === 'connections'}>
-            {Resources && (
-              <Resources
-                api={api}
-                section={section}
-                onSection={(resourcesSection) => store.set({ resourcesSection })}
-              />
-            )}
-          </Panel>
+          {registry.tabs.map(({ id, Panel: Content }) => {
+            if (!Content) return null;
+            // A dialog in place of a panel stands above the conversation, to which it leads back.
+            const shown = id === tab?.id || (id === 'chat' && tab?.Dialog !== undefined);
+            const content = <Content api={api} />;
+            return (
+              <Panel key={id} id={id} shown={shown} onUse={() => navigation.interactIn(id)}>
+                {id === 'chat' ? <StartUp root={root}>{content}</StartUp> : content}
+              </Panel>
+            );
+          })}
         </main>
         {FavoritesShortcut && <Favorites root={root} Shortcut={FavoritesShortcut} />}
       </Tabs>
-      {/* Dialogs stand elsewhere in the document. Here is only what is said when one cannot be shown. */}
+      {/* Dialogs stand elsewhere in the document. Here is only what is said when not even their failure can be shown. */}
       <div className="fixed inset-x-0 bottom-0 z-50">
         <Boundary>
-          <Suspense>
-            <Dialogs root={root} settings={settings} screens={screens} />
-          </Suspense>
+          <Dialogs root={root} registry={registry} />
         </Boundary>
       </div>
     </Contexts>
   );
 }
+
+const shownTabs = ({ tabs }: Registry, state: Readonly<RootState>): string[] =>
+  tabs.filter(({ isShown }) => isShown?.(state) ?? true).map(({ id }) => id);
 
 function DesktopMessage({ root }: { root: Root }) {
   const message = useStore(root.store, (state) => state.desktopMessage);

@@ -22,6 +22,3 @@ function viewOf(hash: string, path: string | null): WindowAddress['view'] {
   if (/^#desktop(Lock|Security)/.test(hash)) return { kind: 'lock', unlock: hash.startsWith('#desktopLock') };
   return path ? { kind: 'preview', path } : { kind: 'main' };
 }
-
-/** The last part of an output path. */
-export const fileName = (path: string): string => path.slice(path.lastIndexOf('/') + 1);

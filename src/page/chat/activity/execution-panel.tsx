@@ -108,7 +108,7 @@ function Details({ onClose }: { onClose: () => void }) {
           onStop={() => store.stopHandoff(handoff.id)}
           onOpen={() => {
             onClose();
-            onOpenConversation(handoff.destination);
+            onOpenConversation(handoff.destination.id);
           }}
         />
       ))}

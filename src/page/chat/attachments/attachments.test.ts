@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../../tests/kit/browser.js';
 import { ask } from '../../shared/chat-target.js';
-import { ChatHost } from '../chat-host.js';
+import { ChatHost } from '../chat-host.fixture.js';
 import { ChatScreen } from '../chat-screen.js';
 
 const png = Buffer.from(

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { navigator } from '../chat-host.js';
+import { navigator } from '../chat-host.fixture.js';
 import { openChats } from '../store/chats.fixture.js';
 import { Staging } from './staging.js';
 

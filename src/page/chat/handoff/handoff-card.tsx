@@ -21,7 +21,7 @@ export function HandoffCard({ handoff }: { handoff: HandoffRecord }) {
   const { id, source, destination, summary, status, result, error = result?.error } = handoff;
   const canOpen = status === 'accepted' || result !== undefined;
   const isActive = result?.status === 'running' || result?.status === 'stopping';
-  const open = () => onOpenConversation(destination);
+  const open = () => onOpenConversation(destination.id);
   const followUp = (prompt: string) => {
     store.prefillSuggestion(destination.id, prompt);
     open();

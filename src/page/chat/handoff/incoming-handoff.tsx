@@ -28,7 +28,7 @@ export function IncomingHandoff({ handoff }: { handoff: HandoffRecord }) {
           icon={ArrowLeft}
           aria-label={t('Return to original conversation')}
           title={t('Return to original conversation')}
-          onClick={() => onOpenConversation(source)}
+          onClick={() => onOpenConversation(source.id)}
           className="ml-auto"
         >
           {t('Return')}

@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest';
+import type { ExecutionOutcomeSchema } from '../../../contracts/executions/execution-outcome.js';
 import { refusal } from '../../shared/bridge.fixture.js';
 import { ask } from '../../shared/chat-target.js';
-import { navigator } from '../chat-host.js';
+import { navigator } from '../chat-host.fixture.js';
 import { held, openChats } from './chats.fixture.js';
 
 const { id } = navigator;
@@ -117,7 +118,7 @@ describe('a turn', () => {
     if (outcome) host.outcomes.set('e1', { ...outcome, status: 'failed', failure: { code: 'X', message: 'No luck.' } });
     await settle(15_000);
     clearInterval(chatter);
-    expect(chat()).toMatchObject({ status: 'failed', error: 'No luck.' });
+    expect(chat()).toMatchObject({ status: 'failed', error: expect.stringContaining('No luck.') });
   });
 
   test('goes on when the host has been away, and in a window that was closed meanwhile', async () => {
@@ -230,6 +231,54 @@ describe('a turn', () => {
     await expect(chats.send(navigator, 'Find it', 'conversation', 'e1')).rejects.toThrow(
       'The specialist could not start.',
     );
+  });
+});
+
+describe('a window that opens', () => {
+  /** The assistant's conversation, whose last execution has ended without a window. */
+  function left(outcome: Partial<ExecutionOutcomeSchema>) {
+    const opened = openChats();
+    const { host } = opened;
+    const { id: executionId } = host.run(ask, 's1');
+    host.outcomes.set(executionId, { ...(host.outcomes.get(executionId) as ExecutionOutcomeSchema), ...outcome });
+    host.save(ask.id, 's1', [{ id: 'm1', role: 'user', text: 'Find the fault', executionId }]);
+    host.answers['execution.output'] = (page) =>
+      ({ ...page, text: 'Found it.', complete: true, nextCursor: null }) as never;
+    return opened;
+  }
+  const handoff = { target: { id, name: 'Navigator', kind: 'agent' as const }, prompt: 'Find it' };
+
+  test('tells why the last turn has failed', async () => {
+    const { chats, settle } = left({ status: 'failed', failure: { code: 'EXECUTION_TIMEOUT', message: '' } });
+    await Promise.all([chats.restoreConversation(ask), settle()]);
+    const error = expect.stringContaining('within its time limit');
+    expect(chats.get(ask.id)).toMatchObject({ status: 'failed', error });
+  });
+
+  test('has a specialist begin with what was handed over', async () => {
+    const { host, chats, settle } = left({ status: 'succeeded', handoff });
+    host.answers['agents.handoff.continue'] = () => host.run(navigator, 's2');
+    chats.onHandoff = (executionId, { prompt }) => chats.send(navigator, prompt, 'conversation', executionId);
+    await Promise.all([chats.restoreConversation(ask), settle()]);
+    expect(host.count('agents.handoff.continue')).toBe(1);
+    const result = { status: 'running', executionId: 'e2', text: 'Found it.' };
+    expect(chats.get(ask.id).handoffs).toMatchObject([{ id: 'e1', summary: 'Find the fault', result }]);
+  });
+
+  test('shows the work of a specialist who has begun, whichever chat is opened first', async () => {
+    const { host, chats, settle } = left({ status: 'succeeded', handoff: { ...handoff, executionId: 'e2' } });
+    host.run(navigator, 's2');
+    host.save(id, 's2', [{ id: 'm2', role: 'user', text: 'Find it', executionId: 'e2', executionStatus: 'running' }]);
+    await Promise.all([chats.restoreConversation(navigator), settle()]);
+    await Promise.all([chats.restoreConversation(ask), settle()]);
+    host.say({ type: 'progress', label: 'Looking', activity: { category: 'read', status: 'running' } });
+    await settle();
+    const shown = () => chats.get(ask.id).handoffs[0]?.result;
+    expect(shown()).toMatchObject({ status: 'running', progress: 'Looking' });
+    host.end('completed');
+    await settle();
+    expect(shown()).toMatchObject({ status: 'succeeded', text: 'Found it.' });
+    expect(host.count('agents.handoff.continue')).toBe(0);
   });
 });
 

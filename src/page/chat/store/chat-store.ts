@@ -2,6 +2,7 @@ import { ChatFilesSchema, ChatImagesSchema } from '../../../contracts/executions
 import type { ChatStore as WorkspaceChats } from '../../shared/chat-store.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 import type { Store } from '../../shared/store.js';
+import { keepDrafts } from '../keep-drafts.js';
 import type { ChatTransport } from '../transport/chat-transport.js';
 import { type ChatState, initialState } from './chat-state.js';
 import { Chats } from './chats.js';
@@ -21,7 +22,7 @@ import { type SendOptions, Turns } from './turns.js';
  */
 export class ChatStore implements WorkspaceChats {
   readonly #chats = new Chats();
-  readonly #handoffs = new Handoffs(this.#chats);
+  readonly #handoffs: Handoffs;
   readonly #leftDrafts = new LeftDrafts();
   readonly #prompts: PromptUses;
   readonly #steering: Steering;
@@ -32,10 +33,11 @@ export class ChatStore implements WorkspaceChats {
     /** For what concerns no chat's state: readiness, the list of conversations. */
     readonly transport: ChatTransport,
   ) {
+    this.#handoffs = new Handoffs(this.#chats, transport);
     this.#prompts = new PromptUses(this.#chats, transport);
     this.#steering = new Steering(this.#chats, transport);
     this.#conversations = new Conversations(this.#chats, transport, this.#leftDrafts, (target, executionId) => {
-      void this.#turns.follow(target, executionId);
+      void this.#turns.takeUp(target, executionId);
     });
     this.#turns = new Turns(this.#chats, transport, this.#conversations, this.#handoffs, this.#steering, this.#prompts);
   }
@@ -69,6 +71,11 @@ export class ChatStore implements WorkspaceChats {
     const { draft, draftVersion } = this.get(agentId);
     const isFree = !draft.trim() || draft === text;
     this.#chats.set(agentId, { draft: isFree ? text : `${draft}\n\n${text}`, draftVersion: draftVersion + 1 });
+  }
+
+  /** From now on drafts outlast the window. What the last window of this workspace has kept comes back. */
+  keepDrafts(workspace: string | null): void {
+    keepDrafts(this, workspace);
   }
 
   /** All that is being written, also in conversations that the user has left. */

@@ -1,5 +1,5 @@
 import { onTestFinished, vi } from 'vitest';
-import { ChatHost, navigator } from '../chat-host.js';
+import { ChatHost, navigator } from '../chat-host.fixture.js';
 import { createDesktopTransport } from '../transport/desktop-transport.js';
 import { ChatStore } from './chat-store.js';
 

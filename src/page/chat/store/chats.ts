@@ -5,7 +5,7 @@ import { type ChatState, initialState } from './chat-state.js';
 export interface Work {
   readonly stop: AbortController;
   /** Whose request it works on, when another agent has passed it on. */
-  readonly handoffId?: string;
+  handoffId?: string;
 }
 
 /** The chats of a workspace, by the ids of their agents. */

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { refusal } from '../../shared/bridge.fixture.js';
-import { navigator } from '../chat-host.js';
+import { navigator } from '../chat-host.fixture.js';
 import { held, openChats } from './chats.fixture.js';
 
 const { id } = navigator;

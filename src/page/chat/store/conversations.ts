@@ -27,8 +27,8 @@ export class Conversations {
     private readonly chats: Chats,
     private readonly transport: ChatTransport,
     private readonly drafts: LeftDrafts,
-    /** Called when a loaded conversation is still being written. */
-    private readonly onRunning: (target: ChatTarget, executionId: string) => void,
+    /** Goes on with what the last execution of a conversation has left. */
+    private readonly takeUp: (target: ChatTarget, executionId: string) => void,
   ) {}
 
   restore(target: ChatTarget, refresh = false): Promise<boolean> {
@@ -114,6 +114,7 @@ export class Conversations {
 
   async #load(target: ChatTarget, signal: AbortSignal): Promise<boolean> {
     const { id } = target;
+    const isOpened = this.chats.get(id).messages.length === 0;
     try {
       const history = await this.transport.loadConversation(target, signal, ({ sessionId, messages }) => {
         const isBlank = !this.chats.get(id).messages.length;
@@ -129,7 +130,7 @@ export class Conversations {
       return false;
     }
     const last = this.chats.get(id).messages.at(-1);
-    if (last?.executionId && last.executionStatus === 'running') this.onRunning(target, last.executionId);
+    if (last?.executionId && (isOpened || last.executionStatus === 'running')) this.takeUp(target, last.executionId);
     return true;
   }
 

@@ -60,6 +60,30 @@ describe('messages', () => {
     ]);
   });
 
+  test('an answer that broke off gives way to the next attempt', () => {
+    const { chat } = play([
+      accepted,
+      said('a', { kind: 'pending' }, 'start'),
+      thought('delta', 'Hm.'),
+      words('Half an', 'a'),
+      said('a', { text: '', thinking: '', kind: 'pending' }, 'start'),
+      said('b', { kind: 'pending' }, 'start'),
+      words('Whole.', 'b'),
+    ]);
+    expect(chat.messages.map(({ id, text }) => [id, text])).toEqual([
+      ['page', 'Do it'],
+      ['b', 'Whole.'],
+    ]);
+    expect(chat.thinking).toBe('');
+  });
+
+  test('a page that joins late shows what was written since the last finished message', () => {
+    const finished: ChatMessage = { id: 'a', role: 'assistant', text: 'I look.', executionId, kind: 'process' };
+    const live = fresh({ messages: [request, finished] });
+    const { chat } = play([accepted, { type: 'written', executionId, text: 'I look.\n\nIt is' }], live);
+    expect(chat.messages.map(({ text }) => text)).toEqual(['Do it', 'I look.', 'It is']);
+  });
+
   test('words for a finished message are dropped', () => {
     const before = play([accepted, said('a', { text: 'Yes.' }), said('b', {}, 'start')]);
     expect(play([words(' Late.', 'a')], before)).toBe(before);

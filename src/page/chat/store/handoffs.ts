@@ -2,6 +2,7 @@ import type { HandoffSchema } from '../../../contracts/executions/execution-outc
 import type { ChatTarget } from '../../shared/chat-target.js';
 import type { ChatEvent } from '../transport/chat-event.js';
 import { ChatFailure } from '../transport/chat-failure.js';
+import type { ChatTransport } from '../transport/chat-transport.js';
 import type { ChatMessage } from './chat-message.js';
 import type { Chats } from './chats.js';
 import type { HandoffRecord, HandoffResult } from './handoff-record.js';
@@ -13,7 +14,10 @@ export type ContinueHandoff = (executionId: string, handoff: HandoffSchema) => P
 export class Handoffs {
   onHandoff: ContinueHandoff | undefined;
 
-  constructor(private readonly chats: Chats) {}
+  constructor(
+    private readonly chats: Chats,
+    private readonly transport: Pick<ChatTransport, 'outcome' | 'written'>,
+  ) {}
 
   /** Has a specialist go on with what the user had asked for in the execution. */
   async passOn(source: ChatTarget, executionId: string, handoff: HandoffSchema, summary: string): Promise<void> {
@@ -26,6 +30,27 @@ export class Handoffs {
     } catch (error) {
       this.update(executionId, { status: 'failed', error: (error as Error).message || texts.notOpened });
     }
+  }
+
+  /** The same for what was handed over while nobody was looking. A specialist may be at it, or done. */
+  async takeUp(source: ChatTarget, executionId: string, handoff: HandoffSchema, summary: string): Promise<void> {
+    const { target, executionId: workId } = handoff;
+    const work = workId === undefined ? undefined : await this.transport.outcome(workId).catch(() => undefined);
+    const specialist = this.chats.workOf(target.id);
+    if (!work || (work.status === 'running' && !specialist)) return this.passOn(source, executionId, handoff, summary);
+
+    const result: HandoffResult = {
+      status: work.status,
+      text: (await this.transport.written(work.id)) ?? work.outputPreview,
+      progress: work.progress,
+      outputs: [],
+      executionId: work.id,
+      ...(work.failure && { error: work.failure.message }),
+    };
+    const destination = { ...target, description: '' };
+    const record: HandoffRecord = { id: executionId, source, destination, summary, status: 'accepted', result };
+    this.chats.set(source.id, { handoffs: [...this.chats.get(source.id).handoffs, record] });
+    if (work.status === 'running' && specialist) specialist.handoffId = executionId; // its chat is open and follows it
   }
 
   /** The specialist begins, with the accounts that the assistant had. */
@@ -76,6 +101,8 @@ export function resultChange(event: ChatEvent, reply: ChatMessage): Partial<Hand
     case 'ui_preview':
     case 'output':
       return { outputs, previews };
+    case 'written':
+      return text ? { text } : {};
     case 'text':
     case 'replace-text':
       return { text, progress: 'Writing response…' };

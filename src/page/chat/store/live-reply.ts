@@ -46,8 +46,8 @@ export function join(live: Live, written: string): Live {
   const finished = live.chat.messages.filter(
     (message) => message.role === 'assistant' && message.executionId === executionId && !message.activity,
   );
-  const said = finished.map(({ text }) => text).join('');
-  const text = written.startsWith(said) ? written.slice(said.length) : '';
+  const said = finished.flatMap(({ text }) => text || []).join('\n\n');
+  const text = written.startsWith(said) ? written.slice(said.length).replace(/^\n\n/, '') : '';
   if (!text) return live;
   const { chat, turn } = nextReply(live, { ...emptyReply(), text, executionId, kind: 'pending' });
   return write({ chat, turn: { ...turn, isJoined: true } }, {});

@@ -96,8 +96,23 @@ export class Turns {
     await giveBack(this.chats, id, text, taken);
   }
 
-  /** Goes on with a turn that began elsewhere, or before the window was closed. */
-  async follow(target: ChatTarget, executionId: string): Promise<void> {
+  /**
+   * Goes on with what an execution has left that ran while the chat was not shown: work under way, a request that it has
+   * handed over, the reason why it has failed.
+   */
+  async takeUp(target: ChatTarget, executionId: string): Promise<void> {
+    const { id } = target;
+    const outcome = await this.transport.outcome(executionId).catch(() => undefined); // the conversation says enough
+    if (!outcome || this.chats.workOf(id)) return;
+    const { status, failure, handoff } = outcome;
+    if (status === 'running') return this.#follow(target, executionId);
+    if (status === 'failed') this.chats.set(id, { status, error: failure?.message ?? texts.incomplete });
+    if (status !== 'succeeded' || !handoff) return;
+    const asked = this.chats.get(id).messages.find((message) => message.executionId === executionId);
+    await this.handoffs.takeUp(target, executionId, handoff, asked?.text ?? '');
+  }
+
+  async #follow(target: ChatTarget, executionId: string): Promise<void> {
     const { id } = target;
     const { messages } = this.chats.get(id);
     const request = messages.findLast(({ role }) => role === 'user') ?? { id: '', role: 'user', text: '' };

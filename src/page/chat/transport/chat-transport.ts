@@ -1,5 +1,6 @@
 import type { SessionListPageSchema } from '../../../contracts/agents/sessions.js';
 import type { ExecutionMessageSchema, MessageReceiptSchema } from '../../../contracts/executions/execution-message.js';
+import type { ExecutionOutcomeSchema } from '../../../contracts/executions/execution-outcome.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 import type { ChatMessage } from '../store/chat-message.js';
 import type { ChatEvent } from './chat-event.js';
@@ -37,6 +38,10 @@ export interface ChatTransport {
   send(turn: TurnRequest): AsyncIterable<ChatEvent>;
   /** Goes on with an execution that runs already. */
   follow(target: ChatTarget, executionId: string, signal: AbortSignal): AsyncIterable<ChatEvent>;
+  /** How an execution stands, and why it has failed in words for the user. Rejects when nobody knows it any more. */
+  outcome(executionId: string): Promise<ExecutionOutcomeSchema>;
+  /** All that an execution has answered; undefined when that cannot be had. */
+  written(executionId: string): Promise<string | undefined>;
   /** Repeating a message is safe: the answer is then its present receipt. */
   submitMessage(message: ExecutionMessageSchema): Promise<MessageReceiptSchema>;
 

@@ -1,7 +1,7 @@
 import { ask, type Bridge } from '../../shared/bridge.js';
 import type { ChatTransport } from './chat-transport.js';
 import { readConversation, type SavedConversation } from './conversation-reader.js';
-import { followExecution } from './execution-stream.js';
+import { followExecution, outcomeOf, retainedText } from './execution-stream.js';
 
 /** The conversation that the host has selected for an agent, as far as the page knows. */
 interface Session {
@@ -43,11 +43,15 @@ export function createDesktopTransport(api: Bridge, readiness: ChatTransport['re
         sessions.set(agentId, { ...sessions.get(agentId), id: outcome.sessionId ?? null });
         return outcome;
       };
-      yield* followExecution(api, agentId, begin, { signal });
+      // A specialist may have begun before this window was opened.
+      yield* followExecution(api, agentId, begin, { signal, underWay: handoffFrom !== undefined });
     },
 
     follow: (target, executionId, signal) =>
-      followExecution(api, target.id, () => ask(api, 'execution.status', { executionId }), { signal, underWay: true }),
+      followExecution(api, target.id, () => outcomeOf(api, executionId), { signal, underWay: true }),
+
+    outcome: (executionId) => outcomeOf(api, executionId),
+    written: (executionId) => retainedText(api, executionId),
 
     submitMessage: (message) => ask(api, 'execution.message', message),
 

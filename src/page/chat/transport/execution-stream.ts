@@ -1,4 +1,5 @@
 import type { ExecutionOutcomeSchema } from '../../../contracts/executions/execution-outcome.js';
+import { failureText } from '../../../contracts/executions/failure-text.js';
 import { type Bridge, ask as request } from '../../shared/bridge.js';
 import { ask, create } from '../../shared/chat-target.js';
 import type { ChatEvent } from './chat-event.js';
@@ -21,7 +22,7 @@ export async function* followExecution(
   try {
     let outcome = await begin();
     const executionId = outcome.id;
-    const status = () => request(api, 'execution.status', { executionId });
+    const status = () => outcomeOf(api, executionId);
     events.only(executionId);
     cancel = () => void api.invoke('execution.cancel', { executionId }).catch(() => {}); // the last event tells
     if (signal.aborted) cancel();
@@ -57,8 +58,17 @@ export async function* followExecution(
   }
 }
 
+/** How an execution stands, and why it has failed in the words in which its last event says so. */
+export async function outcomeOf(api: Bridge, executionId: string): Promise<ExecutionOutcomeSchema> {
+  const outcome = await request(api, 'execution.status', { executionId });
+  const { status, failure } = outcome;
+  return status === 'failed' && failure
+    ? { ...outcome, failure: { ...failure, message: failureText(outcome) } }
+    : outcome;
+}
+
 /** The answer as the host has it when it calls `onFound`. Undefined when it cannot be had whole. */
-async function retainedText(api: Bridge, executionId: string, onFound = () => {}): Promise<string | undefined> {
+export async function retainedText(api: Bridge, executionId: string, onFound = () => {}): Promise<string | undefined> {
   let text = '';
   let cursor: string | undefined;
   for (let page = 0; page < MAX_TEXT_PAGES; page++) {

@@ -7,6 +7,7 @@ const looks = {
   line: 'border border-line bg-raised text-ink hover:not-disabled:bg-fill',
   solid: 'bg-accent text-on-accent hover:not-disabled:bg-accent-hover',
   danger: 'bg-bad text-on-bad hover:not-disabled:brightness-90',
+  risky: 'text-bad-ink hover:not-disabled:bg-bad-soft',
 } as const;
 
 const sizes = {
@@ -16,13 +17,16 @@ const sizes = {
 } as const;
 
 export interface ButtonProps extends ComponentProps<'button'> {
-  /** One solid button in a view; quiet ones everywhere else. */
+  /** One solid button in a view; quiet ones everywhere else, `risky` where they lead to a question before an act of danger. */
   look?: keyof typeof looks;
   /** Forms and dialogs take `md`, captions `xs`. */
   size?: keyof typeof sizes;
   icon?: LucideIcon;
-  /** Takes no click for now, yet keeps the focus, which a disabled button would lose: at work, or closed by its own success. */
-  busy?: boolean;
+  /**
+   * Takes no click for now, yet keeps the focus, which a disabled button would lose: at work, or closed by its own
+   * success. The name of an action will do.
+   */
+  busy?: boolean | string | undefined;
 }
 
 export function Button(props: ButtonProps) {
@@ -30,7 +34,7 @@ export function Button(props: ButtonProps) {
   return (
     <button
       type="button"
-      aria-disabled={busy || undefined}
+      aria-disabled={busy ? true : undefined}
       onClick={busy ? (event) => event.preventDefault() : onClick}
       className={classes(
         'inline-flex shrink-0 items-center justify-center rounded-md font-medium whitespace-nowrap',

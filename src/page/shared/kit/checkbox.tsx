@@ -28,3 +28,21 @@ export function Checkbox({ onChange, hint, children, ...rest }: Props) {
     </div>
   );
 }
+
+interface TickProps extends Omit<Props, 'children' | 'hint'> {
+  /** Its name, where it stands alone: "Select Network query". */
+  label: string;
+}
+
+/** A tick box without words, in a row or above a column. */
+export const Tick = ({ label, onChange, ...rest }: TickProps) => (
+  <label className="-m-1 grid size-6 shrink-0 place-items-center has-disabled:opacity-45">
+    <input
+      type="checkbox"
+      aria-label={label}
+      className="size-4 accent-accent"
+      onChange={(event) => onChange(event.target.checked)}
+      {...rest}
+    />
+  </label>
+);

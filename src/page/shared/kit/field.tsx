@@ -1,8 +1,10 @@
 import { type ComponentProps, createContext, type ReactNode, use, useId } from 'react';
 import { classes } from './classes.js';
+import { FaultsContext } from './form.js';
 
 interface FieldIds {
   id: string;
+  name: string;
   'aria-describedby': string | undefined;
   'aria-invalid': true | undefined;
 }
@@ -13,6 +15,8 @@ export const useField = () => use(FieldContext);
 
 interface Props {
   label: string;
+  /** By which the `Form` around it speaks of it. */
+  name?: string;
   hint?: string;
   /** What is wrong with the value. */
   error?: string;
@@ -20,11 +24,14 @@ interface Props {
   children: ReactNode;
 }
 
-export function Field({ label, hint, error, children }: Props) {
+export function Field({ label, name, hint, error: given, children }: Props) {
   const id = useId();
+  const key = name ?? id;
+  const error = given || use(FaultsContext)[key];
   const about = `${id}-about`;
   const ids = {
     id,
+    name: key,
     'aria-describedby': hint || error ? about : undefined,
     'aria-invalid': error ? (true as const) : undefined,
   };

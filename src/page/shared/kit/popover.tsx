@@ -1,14 +1,15 @@
 import { Popover as Radix } from 'radix-ui';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, use } from 'react';
 import { classes } from './classes.js';
+import { FadeAway } from './fade-away.js';
+import { LayerPlace } from './layer-place.js';
 
 const sizes = {
   menu: 'w-80 max-h-(--radix-popover-content-available-height)',
   panel: 'w-104 max-h-[min(576px,70dvh)]',
 };
 
-interface Props
-  extends Pick<ComponentProps<typeof Radix.Content>, 'onOpenAutoFocus' | 'onCloseAutoFocus' | 'onKeyDown'> {
+interface Props extends Pick<ComponentProps<typeof Radix.Content>, 'onOpenAutoFocus' | 'onCloseAutoFocus'> {
   /** The button that opens it. */
   trigger: ReactNode;
   label: string;
@@ -36,7 +37,7 @@ export function Popover(props: Props) {
   return (
     <Radix.Root open={open} onOpenChange={onOpenChange}>
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
-      <Radix.Portal>
+      <Radix.Portal container={use(LayerPlace)}>
         <Radix.Content
           aria-label={label}
           side={side}
@@ -44,13 +45,14 @@ export function Popover(props: Props) {
           sideOffset={size === 'panel' ? 8 : 4}
           collisionPadding={8}
           className={classes(
-            'z-50 max-w-[calc(100vw-16px)] animate-menu data-[state=closed]:animate-leave',
+            'z-50 max-w-[calc(100vw-16px)] animate-menu',
             'overflow-y-auto rounded-lg border border-line bg-raised p-3 shadow-float outline-0',
             sizes[size],
           )}
           {...rest}
         >
           {children}
+          <FadeAway />
         </Radix.Content>
       </Radix.Portal>
     </Radix.Root>

@@ -30,7 +30,7 @@ export function Switch({ checked, onChange, disabled, hint, children }: Props) {
         aria-describedby={hint ? `${id}-hint` : undefined}
         className="h-5 w-9 shrink-0 rounded-full bg-line-strong p-0.5 disabled:opacity-45 data-[state=checked]:bg-accent"
       >
-        <Radix.Thumb className="block size-4 rounded-full bg-on-accent transition-transform duration-80 data-[state=checked]:translate-x-4" />
+        <Radix.Thumb className="block size-4 rounded-full bg-on-accent forced-colors:bg-[ButtonText] transition-transform duration-80 data-[state=checked]:translate-x-4" />
       </Radix.Root>
     </div>
   );

@@ -1,5 +1,7 @@
 import { Tooltip as Radix } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { type ReactNode, use } from 'react';
+import { FadeAway } from './fade-away.js';
+import { LayerPlace } from './layer-place.js';
 
 /** Once around the page: the second tooltip of a row then opens without waiting. */
 export const TooltipProvider = ({ children }: { children: ReactNode }) => (
@@ -10,13 +12,15 @@ export const TooltipProvider = ({ children }: { children: ReactNode }) => (
 export const Tooltip = ({ text, children }: { text: string; children: ReactNode }) => (
   <Radix.Root>
     <Radix.Trigger asChild>{children}</Radix.Trigger>
-    <Radix.Portal>
+    <Radix.Portal container={use(LayerPlace)}>
       <Radix.Content
+        aria-label={text}
         sideOffset={4}
         collisionPadding={8}
-        className="z-50 max-w-80 animate-menu data-[state=closed]:animate-leave rounded-md bg-ink px-2 py-1 text-xs text-surface select-none"
+        className="z-50 max-w-80 animate-menu rounded-md bg-ink px-2 py-1 text-xs text-surface select-none"
       >
         {text}
+        <FadeAway />
       </Radix.Content>
     </Radix.Portal>
   </Radix.Root>

@@ -4,7 +4,7 @@ import { DesktopStatusSchema } from '../../../contracts/desktop/desktop.js';
 import { executionState } from '../../../contracts/executions/execution-history.js';
 import { errorMetadata } from '../../../contracts/failure.js';
 import { ThinkingLevelSchema, tierPurpose } from '../../../contracts/models/provider.js';
-import { activityLabels } from '../../../worker/activity-labels.js';
+import { knownTools, labelsOfOperations } from '../../../worker/activity-labels.js';
 import { zhTW } from './zh-tw/index.js';
 
 test('what the host says and screens translate is in the catalogue to the letter', () => {
@@ -16,7 +16,8 @@ test('what the host says and screens translate is in the catalogue to the letter
     errorMetadata.PROVIDER_CREDENTIAL_MISSING.message,
     errorMetadata.PROVIDER_CREDENTIAL_REJECTED.message,
     ...systemDefinitions.map(({ purpose }) => purpose),
-    ...[...activityLabels.tools.values(), ...activityLabels.operations.values()].flat(),
+    ...[...knownTools.values()].flatMap(({ labels = [] }) => labels),
+    ...[...labelsOfOperations.values()].flat(),
   ];
   expect(texts.filter((text) => !zhTW.has(text))).toEqual([]);
 });

@@ -1,19 +1,22 @@
+import { lazy, Suspense } from 'react';
 import { webLink } from '../../../contracts/web-link.js';
 
+const ReportImage = lazy(async () => ({ default: (await import('../images/report-image.js')).ReportImage }));
 const MAX_CHARS = 4_096;
 
 /** Loads pictures of the web only, and none that could hold a program. Of all others it tells what they would show. */
 export function MarkdownImage({ src, alt = '' }: { src?: string | undefined; alt?: string | undefined }) {
   const address = src && src.length <= MAX_CHARS ? webLink(src) : undefined;
-  const isPicture = address?.startsWith('https:') && !/\.(?:svg|gif|avif|bmp|ico)$/i.test(new URL(address).pathname);
-  if (!isPicture) return alt;
+  if (!address?.startsWith('https:') || /\.(?:svg|gif|avif|bmp|ico)$/i.test(new URL(address).pathname)) return alt;
   return (
-    <img
-      src={address}
-      alt={alt || 'Image'}
-      loading="lazy"
-      referrerPolicy="no-referrer"
-      className="inline max-h-90 max-w-full rounded-md"
-    />
+    <Suspense fallback={alt}>
+      <ReportImage
+        source={{ kind: 'remote', url: address }}
+        alt={alt || 'Image'}
+        size="standard"
+        fit="contain"
+        aspectRatio="auto"
+      />
+    </Suspense>
   );
 }

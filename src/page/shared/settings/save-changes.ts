@@ -1,7 +1,8 @@
 import type { ModelProfileSchema, ModelTierSchema } from '../../../contracts/models/provider.js';
 import { ask, type Bridge } from '../bridge.js';
 import { t } from '../language/translate.js';
-import type { Data, Input, OperationId } from '../operations.js';
+import type { Input, OperationId } from '../operations.js';
+import { pagesOf } from '../read-pages.js';
 
 type Change<Id extends OperationId, Extra = unknown> = { operation: Id; input: Input<Id> & Extra };
 
@@ -43,9 +44,6 @@ async function settingsPatch(api: Bridge, changes: readonly SettingChange[]): Pr
 /** The host finds parts of an id, in pages. Only the whole id counts. */
 async function requireModel(api: Bridge, { provider, model }: ModelProfileSchema): Promise<void> {
   const search = { provider, query: model.slice(0, MAX_QUERY_CHARS), limit: 50 };
-  let page: Data<'provider.models'> = await ask(api, 'provider.models', search);
-  while (!page.models.includes(model)) {
-    if (page.nextCursor === null) throw new Error(t('The selected model is not available.'));
-    page = await ask(api, 'provider.models', { ...search, cursor: page.nextCursor });
-  }
+  for await (const page of pagesOf(api, 'provider.models', search)) if (page.models.includes(model)) return;
+  throw new Error(t('The selected model is not available.'));
 }

@@ -34,7 +34,7 @@ export function SettingsDraft(props: Props) {
 
   const content = (
     <DraftContext value={save.drafts}>
-      <fieldset role="presentation" disabled={busy || saved} className="contents">
+      <fieldset role="presentation" disabled={!!busy || saved} className="contents">
         {children}
       </fieldset>
     </DraftContext>
@@ -46,7 +46,7 @@ export function SettingsDraft(props: Props) {
       {...(categorized ? { width: 'settings', panes: content } : { children: content })}
       footer={
         <DialogFooter error={error} hint={t('Changes apply after Save.')}>
-          <Button look="line" size="md" disabled={busy} onClick={onDone}>
+          <Button look="line" size="md" disabled={!!busy} onClick={onDone}>
             {t('Cancel')}
           </Button>
           <Button

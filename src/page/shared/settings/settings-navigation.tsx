@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, use, useLayoutEffect, useRef, useState } from 'react';
-import { classes } from '../kit/classes.js';
+import { SideItem, SideList } from '../kit/side-list.js';
 import { t } from '../language/translate.js';
 import { ActiveTab } from '../use-active.js';
 
@@ -27,25 +27,13 @@ export function SettingsNavigation({ categories, initial, children }: Navigation
 
   return (
     <div className="flex min-h-0 flex-1 border-t border-line">
-      <nav
-        aria-label={t('Settings categories')}
-        className="grid w-50 shrink-0 content-start gap-0.5 overflow-y-auto bg-canvas p-2 max-[720px]:w-35"
-      >
+      <SideList label={t('Settings categories')}>
         {categories.map((category) => (
-          <button
-            key={category.id}
-            type="button"
-            aria-current={category === active ? 'page' : undefined}
-            onClick={() => setId(category.id)}
-            className={classes(
-              'min-h-8 rounded-md px-3 py-1 text-left max-[720px]:px-2 font-medium text-pretty focus-visible:-outline-offset-2',
-              category === active ? 'bg-fill-strong text-ink' : 'text-ink-2 hover:bg-fill hover:text-ink',
-            )}
-          >
+          <SideItem key={category.id} current={category === active} onChoose={() => setId(category.id)}>
             {t(category.label)}
-          </button>
+          </SideItem>
         ))}
-      </nav>
+      </SideList>
       <div
         ref={content}
         className="min-w-0 flex-1 overflow-y-auto p-6 pr-4 [scrollbar-gutter:stable] max-[720px]:p-4 max-[720px]:pr-2"

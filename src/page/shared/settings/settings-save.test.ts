@@ -86,7 +86,7 @@ test.each([
   await save.run(onDone);
   expect(written()).toEqual([]);
   expect(onDone).not.toHaveBeenCalled();
-  expect(save.store.state).toEqual({ busy: false, saved: false, error });
+  expect(save.store.state).toEqual({ busy: undefined, saved: false, error });
   save.drafts.delete('1');
   await save.run(onDone);
   expect(written()).toEqual([settings({ workspaceName: 'New' })]);

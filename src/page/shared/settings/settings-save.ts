@@ -1,6 +1,7 @@
 import type { Bridge } from '../bridge.js';
 import { phrase, t } from '../language/translate.js';
 import { Store } from '../store.js';
+import { type Acting, act } from '../use-act.js';
 import { type SettingChange, saveChanges } from './save-changes.js';
 
 export interface DraftEntry {
@@ -10,29 +11,32 @@ export interface DraftEntry {
   request: () => SettingChange | undefined;
 }
 
+interface SaveState extends Acting<'saving'> {
+  /** There is nothing left to edit. */
+  saved: boolean;
+}
+
 /** What is pending in one settings dialog, and how its saving goes. */
 export class SettingsSave {
   /** By the element that announced the change. */
   readonly drafts = new Map<string, DraftEntry>();
-  /** Once it is saved, there is nothing left to edit. */
-  readonly store = new Store({ busy: false, saved: false, error: '' });
+  readonly store = new Store<SaveState>({ busy: undefined, saved: false, error: '' });
 
   constructor(private readonly api: Bridge) {}
 
   /** When only what follows the writing has failed, only that is tried again. */
-  async run(onDone: () => void, afterSave?: () => Promise<void>): Promise<void> {
+  run(onDone: () => void, afterSave?: () => Promise<void>): Promise<void> {
     const { api, store } = this;
-    store.set({ busy: true, error: '' });
-    try {
+    return act(store, 'saving', async () => {
       if (!store.state.saved) await saveChanges(api, this.#changes());
       store.set({ saved: true });
-      await afterSave?.();
-      onDone();
-    } catch (failure) {
-      const message = (failure as Error).message || String(failure);
-      store.set({ error: store.state.saved ? `${t(savedOnly)} ${message}` : message });
-    }
-    store.set({ busy: false });
+      try {
+        await afterSave?.();
+        onDone();
+      } catch (failure) {
+        throw new Error(`${t(savedOnly)} ${(failure as Error).message}`);
+      }
+    });
   }
 
   /** The oldest first: where two set the same field, the later one holds. */

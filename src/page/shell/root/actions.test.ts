@@ -60,12 +60,13 @@ test.each([
   ],
 ])('the follow-up to a report goes to %s', async (_, agentId, to, draft) => {
   const { actions, chats, root, state } = await ready();
-  root.store.set({ modelSetup: true, preview: { path: 'a.ui.json' } });
+  root.store.set({ modelSetup: true });
+  root.navigation.open('preview', { path: 'a.ui.json' });
   actions.reportFollowup('More', agentId);
   expect(chats.prefillSuggestion).toHaveBeenCalledWith(to, draft);
   expect(state()).toMatchObject({
     modelSetup: false,
-    preview: undefined,
+    dialogs: [],
     tab: to === 'dar-idovad' ? 'chat' : 'agents',
   });
 });
@@ -78,7 +79,7 @@ describe('a trial', () => {
     const options = { includeDraftImages: false, preserveDraft: true };
     const agent = expect.objectContaining({ id: 'network-query' });
     expect(chats.send).toHaveBeenCalledWith(agent, 'Try', 'conversation', undefined, options);
-    expect(state()).toMatchObject({ tab: 'agents', selected: { id: 'network-query' } });
+    expect(state()).toMatchObject({ tab: 'agents', selected: 'network-query' });
   });
 
   test('waits for a free agent and a model that answers', async () => {

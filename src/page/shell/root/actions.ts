@@ -5,11 +5,14 @@ import { type ChatStore, isBusy } from '../../shared/chat-store.js';
 import { ask } from '../../shared/chat-target.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import type { Store } from '../../shared/store.js';
+import { rowOf } from '../../shared/workspace.js';
 import type { DirectoryReader } from './directory-reader.js';
 import type { Navigation } from './navigation.js';
 import type { ProviderReader } from './provider-reader.js';
 import { readinessOf } from './readiness.js';
-import { type RootState, rowOf } from './state.js';
+import type { RootState } from './state.js';
+
+type Agent = Pick<AgentDirectoryRow, 'id' | 'revision'>;
 
 /**
  * What screens do beyond their own border. Each reads the agents afresh, since the list on the screen may be old, and
@@ -32,16 +35,17 @@ export class Actions {
     const lost = agentId && agentId !== ask.id && !owner;
     const target = owner ?? ask;
     chats.prefillSuggestion(target.id, lost ? `${t(texts.ownerGone)}\n\n${prompt}` : prompt);
-    this.store.set({ preview: undefined, modelSetup: false });
-    this.navigation.openConversation(target);
+    this.store.set({ modelSetup: false });
+    this.navigation.closeDialog('preview');
+    this.navigation.showConversation(target.id);
   }
 
   runSavedTask(agent: AgentDirectoryRow): void {
-    this.navigation.openConversation(agent);
+    this.navigation.showConversation(agent.id);
     void this.store.state.chats.send(agent, agent.defaultTask, 'activation');
   }
 
-  async changeProfile({ id, revision }: AgentDirectoryRow, tier: ModelTierSchema | null): Promise<void> {
+  async changeProfile({ id, revision }: Agent, tier: ModelTierSchema | null): Promise<void> {
     try {
       await request(this.api, 'agents.update', { agentId: id, expectedRevision: revision, patch: { tier } });
     } finally {
@@ -49,21 +53,23 @@ export class Actions {
     }
   }
 
-  async deleteAgent({ id, revision }: AgentDirectoryRow): Promise<void> {
+  async deleteAgent({ id, revision }: Agent): Promise<void> {
     await request(this.api, 'agents.delete', { agentId: id, expectedRevision: revision, confirm: true });
     await this.directory.refresh();
   }
 
   async openAgentSettings(agentId: string): Promise<void> {
-    this.store.set({ setupAgent: await this.#find(agentId) });
+    await this.#find(agentId);
+    this.navigation.open('agentSettings', { agentId });
   }
 
   async openConversation(agentId: string): Promise<void> {
-    this.navigation.openConversation(await this.#find(agentId));
+    await this.#find(agentId);
+    this.navigation.showConversation(agentId);
   }
 
   openResult(agentId: string, executionId: string): void {
-    this.navigation.analyse(agentId, rowOf(this.store.state, agentId)?.name ?? 'Setup trial', executionId);
+    this.navigation.open('analysis', { agentId, executionId, name: 'Setup trial' });
   }
 
   /** Tries what was set up. Returns once the message is under way. */
@@ -77,7 +83,7 @@ export class Actions {
     const { reason } = readinessOf(this.store.state.provider, agent);
     if (reason) throw new Error(reason);
     if (connectionIds) chats.setConnectionIds(agentId, connectionIds);
-    this.navigation.openConversation(agent);
+    this.navigation.showConversation(agentId);
     void chats.send(agent, task, 'conversation', undefined, { includeDraftImages: false, preserveDraft: true });
   }
 
@@ -94,9 +100,11 @@ export class Actions {
 
   async #find(agentId: string): Promise<AgentDirectoryRow> {
     const { chats } = this.store.state;
-    const agent = (await readAgentDirectory(this.api)).find(({ id }) => id === agentId);
+    const agents = await readAgentDirectory(this.api);
     this.#stay(chats);
+    const agent = agents.find(({ id }) => id === agentId);
     if (!agent) throw new Error(texts.gone);
+    this.directory.show(agents);
     return agent;
   }
 

@@ -3,7 +3,10 @@ import { readAgentDirectory } from '../../shared/agent-directory.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import type { Store } from '../../shared/store.js';
-import { type RootState, workspaceOf } from './state.js';
+import { workspaceOf } from '../../shared/workspace.js';
+import type { DirectoryReader } from './directory-reader.js';
+import type { Navigation } from './navigation.js';
+import type { RootState } from './state.js';
 
 const RETRY_MS = 250;
 
@@ -21,6 +24,8 @@ export class DesktopNavigation {
   constructor(
     private readonly api: Bridge,
     private readonly store: Store<RootState>,
+    private readonly directory: DirectoryReader,
+    private readonly navigation: Navigation,
     private readonly isDialogOpen: () => boolean,
   ) {}
 
@@ -48,18 +53,14 @@ export class DesktopNavigation {
     const agents = await readAgentDirectory(this.api).catch(() => undefined);
     if (this.#pending !== target) return; // the newer one goes on
     if (agents && this.isDialogOpen()) return this.#later(target);
-    const agent = agents?.find(({ id }) => id === target.agentId);
-    if (!agent) return this.#give(texts.gone);
+    const { agentId, outputPath, executionId } = target;
+    if (!agents?.some(({ id }) => id === agentId)) return this.#give(texts.gone);
 
     this.#pending = undefined;
-    const { outputPath, executionId } = target;
-    this.store.set({
-      selected: agent,
-      tab: 'agents',
-      ...(outputPath
-        ? { preview: { path: outputPath } }
-        : { analysis: { agentId: agent.id, name: agent.name, ...(executionId && { executionId }) } }),
-    });
+    this.directory.show(agents);
+    this.store.set({ selected: agentId, tab: 'agents' });
+    if (outputPath) this.navigation.open('preview', { path: outputPath });
+    else this.navigation.open('analysis', { agentId, executionId: executionId || undefined });
   }
 
   #later(target: NavigationTarget): void {

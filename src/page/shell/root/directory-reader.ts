@@ -3,7 +3,8 @@ import { type AgentDirectoryRow, readAgentDirectory } from '../../shared/agent-d
 import type { Bridge } from '../../shared/bridge.js';
 import { ask } from '../../shared/chat-target.js';
 import type { Store } from '../../shared/store.js';
-import { type RootState, rowOf } from './state.js';
+import { rowOf } from '../../shared/workspace.js';
+import type { RootState } from './state.js';
 
 /** The end of a turn and its new session, for example, are told one after the other and mean one read. */
 const GATHER_MS = 30;
@@ -37,9 +38,10 @@ export class DirectoryReader {
     return this.store.state.directoryLoading && this.#latest ? this.#latest : this.refresh();
   }
 
-  /** Voids the read in flight. */
+  /** Voids the read in flight. Whoever waits for it waits for the next one, if there is one. */
   close(): void {
     this.#reading.abort();
+    this.#latest = undefined;
   }
 
   async #read(signal: AbortSignal, waitMs: number): Promise<void> {
@@ -49,11 +51,11 @@ export class DirectoryReader {
     try {
       const rows = await readAgentDirectory(this.api, signal, (some) => this.#onRows(some, epoch));
       this.show(rows);
-      const { selected, outputAgent } = this.store.state;
-      const now = selected && rowOf(this.store.state, selected.id);
+      const { selected } = this.store.state;
+      const now = selected && rowOf(this.store.state, selected);
       this.store.set({
-        selected: now?.archived ? undefined : now,
-        outputAgent: outputAgent && rowOf(this.store.state, outputAgent.id),
+        selected: now && !now.archived ? selected : undefined,
+        remembered: undefined,
         directoryError: '',
         directoryLoading: false,
       });

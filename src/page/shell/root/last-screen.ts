@@ -1,9 +1,12 @@
 import type { Store } from '../../shared/store.js';
-import { type RootState, workspaceOf } from './state.js';
+import { targetOf, workspaceOf } from '../../shared/workspace.js';
+import type { RootState } from './state.js';
 
-type Screen = Pick<RootState, 'tab' | 'selected'>;
-
-const textOf = ({ tab, selected }: Screen): string => JSON.stringify({ tab, selected });
+/** With what is known of the agent: the next page can show its conversation before it has read the agents. */
+const textOf = (state: Readonly<RootState>): string => {
+  const { tab, selected } = state;
+  return JSON.stringify({ tab, selected: selected && targetOf(state, selected) });
+};
 
 const keyOf = (settings: RootState['settings']): string => `last-screen:${workspaceOf(settings) ?? ''}`;
 
@@ -27,9 +30,10 @@ export function keepScreen(store: Store<RootState>): () => void {
 }
 
 /** An agent that is gone since then leaves the screen when the agents are read. */
-export function lastScreen(settings: RootState['settings']): Partial<Screen> {
+export function lastScreen(settings: RootState['settings']): Partial<RootState> {
   try {
-    return JSON.parse(localStorage.getItem(keyOf(settings)) ?? '{}');
+    const { selected, ...screen } = JSON.parse(localStorage.getItem(keyOf(settings)) ?? '{}');
+    return { ...screen, selected: selected?.id, remembered: selected };
   } catch {
     return {}; // closed, or nothing that this page has written
   }

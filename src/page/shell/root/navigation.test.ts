@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { NavigationTarget } from '../../../contracts/desktop/page-bridge.js';
 import { FakeHost, fakeAgent } from '../../shared/bridge.fixture.js';
-import { create } from '../../shared/chat-target.js';
+import { ask, create } from '../../shared/chat-target.js';
+import { targetOf } from '../../shared/workspace.js';
 import { shortcutAgent } from './navigation.js';
 import { startRoot } from './root.fixture.js';
 
@@ -42,27 +43,60 @@ test('the agent in use is noted once for each workspace, and the favourite used 
 test('conversations open in the tab of their agent, output starts anew each time', async () => {
   const { root, state, settle } = startRoot();
   await settle();
-  const [, , agent] = state().agents;
-  if (!agent) throw new Error('The host has no third agent.');
-  root.navigation.openConversation(create);
-  expect(state()).toMatchObject({ tab: 'agents', selected: create });
-  root.navigation.openConversation({ ...agent, id: 'dar-idovad' });
+  root.navigation.showConversation(create.id);
+  expect(state()).toMatchObject({ tab: 'agents', selected: create.id });
+  root.navigation.showConversation(ask.id);
   expect(state()).toMatchObject({ tab: 'chat', selected: undefined });
-  root.navigation.showOutput(agent);
-  root.navigation.showOutput(agent);
-  expect(state()).toMatchObject({ tab: 'output', outputAgent: agent, outputNavigation: 2 });
+  root.navigation.open('output', { agentId: create.id });
+  const first = state().visits.output;
+  root.navigation.open('output', { agentId: create.id });
+  expect(state()).toMatchObject({ tab: 'output', visits: { output: { target: { agentId: create.id } } } });
+  expect(state().visits.output?.number).not.toBe(first?.number);
   root.navigation.chooseTab('output');
-  expect(state().outputAgent).toBeUndefined();
+  expect(state().visits.output).toBeUndefined();
+});
+
+test('dialogs stack: one asked for again comes to the front, and nothing else is touched', async () => {
+  const { root, state, settle } = startRoot();
+  await settle();
+  const { navigation } = root;
+  expect([navigation.canOpen('analysis'), navigation.canOpen('chat')]).toEqual([true, false]); // as registered
+  navigation.open('analysis', { agentId: 'a' });
+  navigation.open('preview', { path: 'a.md' });
+  const [analysis] = state().dialogs;
+  navigation.open('preview', { path: 'b.md' });
+  expect(state().dialogs).toMatchObject([{ id: 'analysis' }, { id: 'preview', target: { path: 'b.md' } }]);
+  expect(state().dialogs[0]).toBe(analysis);
+  navigation.open('analysis', { agentId: 'b' });
+  expect(state().dialogs.map(({ id }) => id)).toEqual(['preview', 'analysis']);
+  expect(state().dialogs[1]?.number).not.toBe(analysis?.number);
+  navigation.closeDialog('analysis');
+  expect(state().dialogs).toMatchObject([{ id: 'preview' }]);
+});
+
+test('an agent that the page does not know yet is looked for, and leaves the screen when there is none', async () => {
+  const { host, root, state, settle } = startRoot();
+  await settle();
+  host.agents.push(fakeAgent({ id: 'new', name: 'New' }));
+  root.navigation.showConversation('new');
+  await settle();
+  expect(state()).toMatchObject({ selected: 'new', agents: { length: 4 } });
+  root.navigation.showConversation('gone');
+  await settle();
+  expect(state().selected).toBeUndefined();
 });
 
 test('a window that was closed opens again on the same screen, if its agent is still there', async () => {
-  const { root, state, settle } = startRoot();
+  const { root, settle } = startRoot();
   await settle();
-  root.navigation.openConversation(state().agents[2] ?? create);
+  root.navigation.showConversation('network-query');
   root.navigation.chooseTab('configuration');
-  const next = startRoot();
+  const slow = new FakeHost();
+  slow.answers['agents.list'] = () => new Promise(() => {});
+  const next = startRoot(slow);
   await next.settle();
-  expect(next.state()).toMatchObject({ tab: 'agents', selected: { id: 'network-query' } });
+  expect(next.state()).toMatchObject({ tab: 'agents', selected: 'network-query', agents: [] });
+  expect(targetOf(next.state(), 'network-query')?.name).toBe('Network Query');
   const host = new FakeHost();
   host.agents.pop();
   const last = startRoot(host);
@@ -73,8 +107,16 @@ test('a window that was closed opens again on the same screen, if its agent is s
 const target: NavigationTarget = { workspace: null, agentId: 'network-query', executionId: 'e1' };
 
 test.each([
-  ['its analysis', target, { tab: 'agents', analysis: { agentId: 'network-query', executionId: 'e1' } }],
-  ['its file', { ...target, outputPath: 'a/b.md' }, { tab: 'agents', preview: { path: 'a/b.md' } }],
+  [
+    'its analysis',
+    target,
+    { tab: 'agents', dialogs: [{ id: 'analysis', target: { agentId: 'network-query', executionId: 'e1' } }] },
+  ],
+  [
+    'its file',
+    { ...target, outputPath: 'a/b.md' },
+    { tab: 'agents', dialogs: [{ id: 'preview', target: { path: 'a/b.md' } }] },
+  ],
   [
     'nothing in another workspace',
     { ...target, workspace: '/other' },
@@ -103,6 +145,6 @@ test('a notification waits for every dialog to close, and only the last one coun
   expect(state().tab).toBe('chat');
   dialogs.open = false;
   await vi.advanceTimersByTimeAsync(250);
-  expect(state()).toMatchObject({ tab: 'agents', selected: { id: 'create-agent' } });
+  expect(state()).toMatchObject({ tab: 'agents', selected: 'create-agent' });
   expect(host.count('agents.list')).toBe(2);
 });

@@ -1,8 +1,15 @@
 import { onTestFinished, vi } from 'vitest';
-import type { ChatStore as WholeChatStore } from '../../chat/store/chat-store.js';
 import { FakeHost } from '../../shared/bridge.fixture.js';
 import type { ChatStore } from '../../shared/chat-store.js';
+import { register } from '../registry.js';
 import { Root } from './root.js';
+
+const nothing = () => null;
+const dialog = { title: '', Dialog: nothing };
+const registry = register([
+  ...['output', 'connections', 'configuration'].map((id) => ({ tab: { id, label: '', Panel: nothing } })),
+  { dialogs: { agentSettings: dialog, analysis: dialog, preview: dialog } },
+]);
 
 /** Conversations that remember what was asked of them. */
 function fakeChats(): ChatStore & { states: Record<string, { status: 'idle' | 'running'; draft: string }> } {
@@ -19,6 +26,7 @@ function fakeChats(): ChatStore & { states: Record<string, { status: 'idle' | 'r
     setDraft: vi.fn((id, text) => {
       get(id).draft = text;
     }),
+    keepDrafts: vi.fn(),
     prefillSuggestion: vi.fn(),
     setConnectionIds: vi.fn(),
     send: vi.fn(async () => {}),
@@ -36,9 +44,9 @@ export function startRoot(host = new FakeHost()) {
   const createChats = () => {
     const chats = fakeChats();
     made.push(chats);
-    return chats as unknown as WholeChatStore; // the root asks no more of it
+    return chats;
   };
-  const root = new Root(host.api, { createChats, window, isDialogOpen: () => dialogs.open });
+  const root = new Root(host.api, { registry, createChats, window, isDialogOpen: () => dialogs.open });
   onTestFinished(root.start());
   return {
     host,

@@ -143,31 +143,31 @@ describe('changes', () => {
   test('a deleted agent leaves its conversation, one of another workspace does not', async () => {
     const { host, root, state, settle, made } = startRoot();
     await settle();
-    const agent = state().agents[2];
-    root.store.set({ selected: agent, outputAgent: agent });
+    root.store.set({ selected: 'network-query' });
     const event = { agentId: 'network-query', kind: 'deleted' } as const;
     host.send('onAgentStateChanged', { ...event, workspaceDirectory: '/elsewhere' });
-    expect(state().selected).toBe(agent);
+    expect(state().selected).toBe('network-query');
     host.send('onAgentStateChanged', { ...event, workspaceDirectory: null });
-    expect(state()).toMatchObject({ selected: undefined, outputAgent: undefined });
+    expect(state().selected).toBeUndefined();
     host.send('onAgentStateChanged', { ...event, workspaceDirectory: null, kind: 'session', sessionId: 's1' });
     expect(made[0]?.externalSession).toHaveBeenCalledWith('network-query', 's1');
   });
 
-  test('an archived agent leaves its conversation but keeps its output', async () => {
+  test('an archived agent leaves its conversation', async () => {
     const { host, root, state, settle } = startRoot();
     await settle();
-    root.store.set({ selected: state().agents[2], outputAgent: state().agents[2] });
+    root.store.set({ selected: 'network-query' });
     host.agents[2] = fakeAgent({ id: 'network-query', name: 'Network Query', archived: true });
     await Promise.all([root.directory.refresh(), settle()]);
-    expect(state()).toMatchObject({ selected: undefined, outputAgent: { id: 'network-query' } });
+    expect(state().selected).toBeUndefined();
   });
 
   test('another workspace takes everything with it', async () => {
     const { host, root, state, settle, made } = startRoot();
     await settle();
-    const agent = state().agents[0];
-    root.store.set({ selected: agent, setupAgent: agent, libraryView: { ...state().libraryView, query: 'x' } });
+    root.store.set({ selected: 'network-query' });
+    root.navigation.open('output', { agentId: 'network-query' });
+    root.navigation.open('agentSettings', { agentId: 'network-query' });
     const slow = held<Data<'agents.list'>>();
     host.answers['agents.list'] = () => slow.answer;
     void root.directory.refresh();
@@ -176,12 +176,7 @@ describe('changes', () => {
     host.settings = { ...host.settings, workspaceDirectory: '/other' };
     host.answers['agents.list'] = () => ({ agents: [], nextOffset: null, complete: true });
     host.send('onSettingsChanged', host.settings);
-    expect(state()).toMatchObject({
-      agents: [],
-      selected: undefined,
-      setupAgent: undefined,
-      libraryView: { query: '' },
-    });
+    expect(state()).toMatchObject({ agents: [], selected: undefined, dialogs: [], visits: {} });
     expect(state().chats).toBe(made[1]);
     expect(made[0]?.onHandoff).toBeUndefined();
     slow.release({ agents: host.agents, nextOffset: null, complete: true });
@@ -193,9 +188,13 @@ describe('changes', () => {
   test('another output folder closes what may show old files, and nothing else', async () => {
     const { host, root, state, settle, made } = startRoot();
     await settle();
-    root.store.set({ preview: { path: 'a/b.md' }, selected: state().agents[0] });
+    root.store.set({ selected: 'network-query' });
+    root.navigation.open('output', { agentId: 'network-query' });
+    root.navigation.open('connections', { connectionId: 'c1' });
+    root.navigation.open('preview', { path: 'a/b.md' });
     host.send('onSettingsChanged', { ...host.settings, outputDirectory: '/out' });
-    expect(state()).toMatchObject({ preview: undefined, selected: { id: 'dar-idovad' }, chats: made[0] });
+    expect(state()).toMatchObject({ dialogs: [], selected: 'network-query', chats: made[0] });
+    expect(state().visits).toMatchObject({ connections: undefined, output: { target: { agentId: 'network-query' } } });
   });
 
   test('a failed refresh says so and keeps what is known', async () => {

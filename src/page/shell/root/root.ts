@@ -1,10 +1,12 @@
 import type { AgentStateEvent } from '../../../contracts/agents/agent-state-event.js';
 import type { ExecutionEvent } from '../../../contracts/executions/execution-event.js';
 import type { SettingsSchema } from '../../../contracts/settings/settings.js';
-import type { ChatStore } from '../../chat/store/chat-store.js';
 import type { Bridge } from '../../shared/bridge.js';
+import type { ChatStore } from '../../shared/chat-store.js';
 import { ask, type ChatTarget } from '../../shared/chat-target.js';
 import { Store } from '../../shared/store.js';
+import { rowOf, type Workspace, workspaceOf } from '../../shared/workspace.js';
+import type { Registry } from '../registry.js';
 import { Actions } from './actions.js';
 import { DesktopNavigation } from './desktop-navigation.js';
 import { DirectoryReader } from './directory-reader.js';
@@ -13,12 +15,14 @@ import { keepScreen, lastScreen } from './last-screen.js';
 import { Navigation } from './navigation.js';
 import { ProviderReader } from './provider-reader.js';
 import { type Readiness, readinessOf } from './readiness.js';
-import { closedDialogs, emptyWorkspace, initialState, type RootState, rowOf, workspaceOf } from './state.js';
+import { emptyWorkspace, initialState, type RootState } from './state.js';
 
 /** Makes the conversations of one workspace. The callback tells at any time whether a target can be sent to. */
 export type CreateChats = (api: Bridge, readiness: (target?: ChatTarget) => Readiness) => ChatStore;
 
 interface Surroundings {
+  /** What the window consists of. */
+  registry: Pick<Registry, 'tabs' | 'dialogs'>;
   createChats: CreateChats;
   /** Gets "focus" and "online" when the page may have missed something. */
   window: EventTarget;
@@ -26,7 +30,7 @@ interface Surroundings {
 }
 
 /** The facts of the main window and what keeps them true. Views read the store and call the members. */
-export class Root {
+export class Root implements Workspace {
   readonly store: Store<RootState>;
   readonly directory: DirectoryReader;
   readonly provider: ProviderReader;
@@ -47,9 +51,9 @@ export class Root {
       if (!first) void this.directory.refresh();
       this.#decideSetup();
     });
-    this.navigation = new Navigation(store, this.directory, this.provider);
+    this.navigation = new Navigation(store, this.directory, this.provider, around.registry);
     this.actions = new Actions(api, store, this.directory, this.provider, this.navigation);
-    this.#desktop = new DesktopNavigation(api, store, around.isDialogOpen);
+    this.#desktop = new DesktopNavigation(api, store, this.directory, this.navigation, around.isDialogOpen);
   }
 
   /** Begins to read and to listen, and gives what ends it. */
@@ -111,14 +115,15 @@ export class Root {
 
   /** Another workspace takes everything with it that belonged to the old one. */
   #take(settings: SettingsSchema): void {
-    const { settings: old } = this.store.state;
+    const { settings: old, visits } = this.store.state;
     if (JSON.stringify(old) === JSON.stringify(settings)) return;
     const moved = old !== undefined && workspaceOf(old) !== workspaceOf(settings);
     const outputMoved = old !== undefined && (old.outputDirectory || null) !== (settings.outputDirectory || null);
     this.store.set({
       settings,
       ...(!old && lastScreen(settings)),
-      ...((moved || outputMoved) && closedDialogs),
+      // Files and accounts that are open may lie elsewhere now.
+      ...((moved || outputMoved) && { dialogs: [], visits: { ...visits, connections: undefined } }),
       ...(moved && { ...emptyWorkspace, chats: this.#newChats() }),
     });
     if (moved) {
@@ -126,19 +131,17 @@ export class Root {
       this.#endHandoffs = continueHandoffs(this.api, this.store, this.directory, this.store.state.chats);
       void this.directory.refresh(0);
     }
-    if (moved || !old) this.#desktop.subscribe();
+    if (moved || !old) {
+      this.store.state.chats.keepDrafts(workspaceOf(settings));
+      this.#desktop.subscribe();
+    }
   }
 
   #onAgentState({ workspaceDirectory, agentId, kind, sessionId }: AgentStateEvent): void {
-    const { settings, chats, selected, outputAgent } = this.store.state;
+    const { settings, chats, selected } = this.store.state;
     if ((workspaceDirectory || null) !== workspaceOf(settings)) return;
     if (kind === 'session' && sessionId) chats.externalSession(agentId, sessionId);
-    if (kind === 'deleted') {
-      this.store.set({
-        selected: selected?.id === agentId ? undefined : selected,
-        outputAgent: outputAgent?.id === agentId ? undefined : outputAgent,
-      });
-    }
+    if (kind === 'deleted' && selected === agentId) this.store.set({ selected: undefined });
     void this.directory.refresh();
   }
 

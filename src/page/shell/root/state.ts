@@ -1,44 +1,28 @@
-import type { providerStatus } from '../../../contracts/models/provider-status.js';
-import type { SettingsSchema } from '../../../contracts/settings/settings.js';
-import type { ChatStore } from '../../chat/store/chat-store.js';
-import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
-import type { ChatTarget } from '../../shared/chat-target.js';
-import { defaultLibraryView, type LibraryView } from '../../shared/library-view.js';
-import type { ResourcesSection } from '../../shared/setup-navigation.js';
+import type { ChatStore } from '../../shared/chat-store.js';
+import type { Dialogs } from '../../shared/places.js';
+import type { WorkspaceState } from '../../shared/workspace.js';
 
-export type TabId = 'chat' | 'agents' | 'output' | 'connections' | 'configuration';
+export interface OpenDialog {
+  id: keyof Dialogs;
+  /** As the dialog wants to be told: `Navigation.open` takes nothing else. */
+  target: object;
+  /** Another one for each dialog that begins anew. */
+  number: number;
+}
 
 /** Everything that the main window knows apart from its conversations. */
-export interface RootState {
-  settings: SettingsSchema | undefined;
+export interface RootState extends WorkspaceState {
   /** Once set, the window shows nothing else. */
   fatalError: string;
-  provider: providerStatus | undefined;
   providerError: string;
   /** Whether the first-run setup fills the Chat tab; undecided until the model and the agents are known. */
   modelSetup: boolean | undefined;
-  /** Belongs to one workspace. */
-  chats: ChatStore;
 
-  agents: readonly AgentDirectoryRow[];
-  directoryError: string;
-  directoryLoading: boolean;
-
-  tab: TabId;
-  /** Whose conversation the Agents tab shows. */
-  selected: ChatTarget | undefined;
-  libraryView: LibraryView;
+  tab: string;
+  /** The last one stands above the others. */
+  dialogs: readonly OpenDialog[];
   /** The agent used last, and the key of the list in which that was noted. */
   recent: { key: string; id: string };
-  outputAgent: AgentDirectoryRow | undefined;
-  /** Rises with every request to show an agent's output, so that the screen starts anew. */
-  outputNavigation: number;
-  resourcesSection: ResourcesSection;
-  accountFocus: { connectionId: string; nonce: number } | undefined;
-
-  analysis: { agentId: string; name: string; executionId?: string } | undefined;
-  preview: { path: string; sha?: string } | undefined;
-  setupAgent: AgentDirectoryRow | undefined;
   /** What a click on a notification could not do. */
   desktopMessage: string;
 }
@@ -47,16 +31,8 @@ export interface RootState {
 export const emptyWorkspace = {
   agents: [],
   selected: undefined,
-  outputAgent: undefined,
-  libraryView: defaultLibraryView,
-} as const satisfies Partial<RootState>;
-
-/** What shows files or accounts that may lie elsewhere after a change of folders. */
-export const closedDialogs = {
-  analysis: undefined,
-  preview: undefined,
-  setupAgent: undefined,
-  accountFocus: undefined,
+  remembered: undefined,
+  visits: {},
 } as const satisfies Partial<RootState>;
 
 export const initialState = (chats: ChatStore): RootState => ({
@@ -70,19 +46,7 @@ export const initialState = (chats: ChatStore): RootState => ({
   directoryError: '',
   directoryLoading: true,
   tab: 'chat',
+  dialogs: [],
   recent: { key: '', id: '' },
-  outputNavigation: 0,
-  resourcesSection: 'connections',
-  ...closedDialogs,
   desktopMessage: '',
 });
-
-/** The folder of the workspace, null for the application's own. */
-export const workspaceOf = (settings?: SettingsSchema): string | null => settings?.workspaceDirectory || null;
-
-/** Where the page keeps which agents of the workspace were used last. */
-export const recencyKey = ({ settings }: Readonly<RootState>): string => `recent-agents:${workspaceOf(settings) ?? ''}`;
-
-/** The row of an agent as the directory has it now. */
-export const rowOf = ({ agents }: Readonly<RootState>, id: string): AgentDirectoryRow | undefined =>
-  agents.find((agent) => agent.id === id);

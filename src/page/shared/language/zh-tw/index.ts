@@ -3,7 +3,9 @@ import { agents } from './agents.js';
 import { chat } from './chat.js';
 import { configuration } from './configuration.js';
 import { kit } from './kit.js';
+import { outputs } from './outputs.js';
 import { providers } from './providers.js';
+import { reports } from './reports.js';
 import { shell } from './shell.js';
 import { states } from './states.js';
 
@@ -17,6 +19,8 @@ export const catalogues: readonly Readonly<Record<string, string>>[] = [
   agents,
   providers,
   configuration,
+  reports,
+  outputs,
 ];
 
 /** Every text of the page in Traditional Chinese, by its exact English one. */

@@ -1,0 +1,14 @@
+import { phrase } from '../shared/language/translate.js';
+import { part } from '../shared/parts.js';
+import { lazily, type Screen } from '../shared/screen.js';
+
+export const chat: Screen = {
+  tab: {
+    id: 'chat',
+    label: phrase('Chat'),
+    Panel: lazily(async () => (await import('./ask-chat.js')).AskChat),
+  },
+  parts: {
+    AgentChat: part(async () => (await import('./opened-chat.js')).OpenedChat),
+  },
+};

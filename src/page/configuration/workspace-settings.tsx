@@ -1,0 +1,75 @@
+import type { SettingsSchema } from '../../contracts/settings/settings.js';
+import { Field, TextField } from '../shared/kit/field.js';
+import { t } from '../shared/language/translate.js';
+import type { SettingChange } from '../shared/settings/save-changes.js';
+import { SettingDraft } from '../shared/settings/setting-draft.js';
+import { useDraft } from '../shared/settings/use-draft.js';
+
+const MAX_FOLDER_CHARS = 1_024;
+
+/** The name of the workspace and where it lies. */
+export function WorkspaceSettings({ settings }: { settings: SettingsSchema }) {
+  const [name, setName] = useDraft(settings.workspaceName);
+  const [workspace, setWorkspace] = useDraft(settings.workspaceDirectory ?? '');
+  const [output, setOutput] = useDraft(settings.outputDirectory ?? '');
+
+  return (
+    <div className="grid gap-4">
+      <SettingDraft
+        value={[name, workspace, output]}
+        request={() => workspaceChange(settings, { name, workspace, output })}
+      />
+      <p className="text-ink-2">{t('Settings are saved on this computer.')}</p>
+      <Field label={t('Workspace name')} hint={t('Shown in the application header.')}>
+        <TextField required maxLength={80} value={name} onChange={({ target }) => setName(target.value)} />
+      </Field>
+      <Field
+        label={t('Workspace folder')}
+        hint={t(
+          'Enter an absolute folder path. Leave blank to use the application data folder. Changing workspace starts a fresh agent session on the next turn; existing files stay where they are.',
+        )}
+      >
+        <TextField
+          maxLength={MAX_FOLDER_CHARS}
+          spellCheck={false}
+          placeholder={t('Default application data folder')}
+          value={workspace}
+          onChange={({ target }) => setWorkspace(target.value)}
+        />
+      </Field>
+      <Field
+        label={t('Output folder')}
+        hint={t(
+          'Shared by all agents. Leave blank to use output/ inside the workspace, or enter an absolute path to a folder inside it. Tool paths are relative to this output folder. Changes apply to the next execution; existing files stay where they are.',
+        )}
+      >
+        <TextField
+          maxLength={MAX_FOLDER_CHARS}
+          spellCheck={false}
+          placeholder={workspace ? `${workspace.replace(/[/\\]$/, '')}/output` : t('output/ inside the workspace')}
+          value={output}
+          onChange={({ target }) => setOutput(target.value)}
+        />
+      </Field>
+    </div>
+  );
+}
+
+interface Edited {
+  name: string;
+  workspace: string;
+  output: string;
+}
+
+/** Only what was edited is sent: naming a folder is refused while work runs in it, even when it stays the same. */
+function workspaceChange(settings: SettingsSchema, edited: Edited): SettingChange | undefined {
+  if (!edited.name.trim()) throw new Error('Workspace name is required.');
+  const input = {
+    ...(edited.name !== settings.workspaceName && { workspaceName: edited.name }),
+    ...(edited.workspace !== (settings.workspaceDirectory ?? '') && {
+      workspaceDirectory: edited.workspace.trim() || null,
+    }),
+    ...(edited.output !== (settings.outputDirectory ?? '') && { outputDirectory: edited.output.trim() || null }),
+  };
+  return Object.keys(input).length ? { operation: 'settings.update', input } : undefined;
+}

@@ -1,0 +1,75 @@
+import { Files, SearchX } from 'lucide-react';
+import { useMemo } from 'react';
+import type { OutputEntrySchema } from '../../../contracts/outputs/output-listing.js';
+import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
+import { fileName } from '../../shared/file-name.js';
+import { Button } from '../../shared/kit/button.js';
+import { Empty } from '../../shared/kit/empty.js';
+import { List } from '../../shared/kit/list.js';
+import { Skeleton } from '../../shared/kit/skeleton.js';
+import { getUiLocale } from '../../shared/language/locale.js';
+import { t } from '../../shared/language/translate.js';
+import { useStore } from '../../shared/store.js';
+import { useFact } from '../../shared/workspace.js';
+import { filterEntries, sizeText } from './file-kinds.js';
+import { groupName } from './group-name.js';
+import { OutputFileIcon } from './output-file-icon.js';
+import type { OutputView } from './output-view.js';
+
+const pathOf = ({ path }: OutputEntrySchema): string => path;
+
+export function FileList({ view }: { view: OutputView }) {
+  const agents = useFact((state) => state.agents);
+  const { entries, query, format, flat, selected, isComplete, error } = useStore(view, (state) => state);
+  const rows = useMemo(() => filterEntries(entries, { query, format }), [entries, query, format]);
+  if (entries.length === 0) {
+    if (error) return null;
+    if (!isComplete) return <Skeleton label={t('Loading output…')} rows={6} rowClass="h-13" />;
+    return <Empty icon={Files} title={t('No files in this folder. Run the agent and refresh to see saved results.')} />;
+  }
+  if (rows.length === 0) {
+    return (
+      <Empty icon={SearchX} title={t('No matches')}>
+        <Button look="line" onClick={() => view.set({ query: '', format: 'all' })}>
+          {t('Reset filters')}
+        </Button>
+      </Empty>
+    );
+  }
+  return (
+    <List
+      label={t('Output files')}
+      items={rows}
+      keyOf={pathOf}
+      current={selected}
+      onChoose={({ path, kind }) => (kind === 'directory' ? view.openFolder(path) : view.select(path))}
+    >
+      {(entry) => <Row entry={entry} flat={flat} agents={agents} />}
+    </List>
+  );
+}
+
+interface RowProps {
+  entry: OutputEntrySchema;
+  flat: boolean;
+  agents: readonly AgentDirectoryRow[];
+}
+
+function Row({ entry, flat, agents }: RowProps) {
+  const { path, bytes, updatedAt, attribution } = entry;
+  const time =
+    updatedAt && new Date(updatedAt).toLocaleString(getUiLocale(), { dateStyle: 'medium', timeStyle: 'short' });
+  const author = attribution?.agentId && `${t('Updated by')} ${groupName(agents, attribution.agentId)}`;
+  return (
+    <span className="flex min-w-0 items-start gap-2">
+      <OutputFileIcon {...entry} />
+      <span className="grid min-w-0 flex-1">
+        <span className="truncate">{fileName(path)}</span>
+        {flat && <span className="truncate text-xs text-ink-3">{path}</span>}
+        <span className="truncate text-xs text-ink-3 tabular-nums">
+          {[time, author, sizeText(bytes)].filter(Boolean).join(' · ')}
+        </span>
+      </span>
+    </span>
+  );
+}

@@ -1,0 +1,42 @@
+import { Bot } from 'lucide-react';
+import { REMOVED_OUTPUT_GROUP } from '../../../contracts/outputs/output-listing.js';
+import { Skeleton } from '../../shared/kit/skeleton.js';
+import { t } from '../../shared/language/translate.js';
+import { useStore } from '../../shared/store.js';
+import { useFact } from '../../shared/workspace.js';
+import { groupName, shortId } from './group-name.js';
+import type { OutputView } from './output-view.js';
+import type { Group } from './read-listing.js';
+
+/** One card for each agent that has published files, and one for all others. */
+export function GroupCards({ view }: { view: OutputView }) {
+  const agents = useFact((state) => state.agents);
+  const groups = useStore(view, (state) => state.groups);
+  const error = useStore(view, (state) => state.error);
+  if (groups.length === 0) return error ? null : <Skeleton label={t('Loading output…')} rows={4} rowClass="h-13" />;
+  return (
+    <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(280px,100%),1fr))] gap-3 overflow-y-auto pb-6">
+      {groups.map((group) => (
+        <li key={group ?? ''}>
+          <button
+            type="button"
+            onClick={() => view.openGroup(group)}
+            className="flex min-h-16 w-full items-center gap-3 rounded-lg border border-line bg-raised px-3 py-2 text-left hover:bg-fill"
+          >
+            <Bot aria-hidden className="size-5 shrink-0 text-ink-3" strokeWidth={1.75} />
+            <span className="min-w-0">
+              <span className="block truncate font-semibold">{groupName(agents, group)}</span>
+              <span className="block text-xs text-pretty text-ink-3">{aboutGroup(group)}</span>
+            </span>
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function aboutGroup(group: Group): string {
+  if (group === REMOVED_OUTPUT_GROUP) return t('Retained files from removed agents');
+  if (group === null) return t('Files without a verified agent attribution');
+  return t('View files · {v0}', { v0: shortId(group) });
+}

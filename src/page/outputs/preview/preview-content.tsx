@@ -1,0 +1,52 @@
+import { isUiReport } from '../../../contracts/reports/ui-report.js';
+import type { Bridge } from '../../shared/bridge.js';
+import { ForeignPictures } from '../../shared/images/foreign-pictures.js';
+import { t } from '../../shared/language/translate.js';
+import { Markdown } from '../../shared/markdown/markdown.js';
+import { usePart } from '../../shared/parts.js';
+import { SafeHtml } from '../../shared/safe-html.js';
+import { PreviewImage } from './preview-image.js';
+import { OFFICE_MIME, type Preview } from './read-preview.js';
+
+interface Props {
+  api: Bridge;
+  preview: Preview;
+  onFollowup: ((prompt: string) => void) | undefined;
+}
+
+/** Shows a file as what it is. */
+export function PreviewContent({ api, preview, onFollowup }: Props) {
+  const InteractiveReport = usePart('InteractiveReport');
+  const { path, sha256, mime, text, attribution } = preview;
+  if (mime === OFFICE_MIME) {
+    return (
+      <p className="text-pretty text-ink-2">
+        {t('Office preview is not available. Save a copy and open it in a compatible Office application.')}
+      </p>
+    );
+  }
+  if (mime === 'text/html') {
+    return (
+      <>
+        <p className="text-xs text-pretty text-ink-3">
+          {t('Static HTML preview. Web links open in your browser. Scripts and external resources are disabled.')}
+        </p>
+        <SafeHtml
+          html={text}
+          title={t('HTML report preview')}
+          className="min-h-96 w-full flex-1 rounded-md border border-line bg-white"
+        />
+      </>
+    );
+  }
+  if (mime.startsWith('image/')) return <PreviewImage preview={preview} />;
+  const content =
+    mime === 'text/markdown' ? (
+      <Markdown text={text} />
+    ) : isUiReport(path) ? (
+      InteractiveReport && <InteractiveReport api={api} text={text} path={path} sha={sha256} onFollowup={onFollowup} />
+    ) : (
+      <pre className="font-mono text-xs wrap-anywhere whitespace-pre-wrap">{text}</pre>
+    );
+  return <ForeignPictures value={attribution?.connectionSources?.length ? 'ask' : 'load'}>{content}</ForeignPictures>;
+}

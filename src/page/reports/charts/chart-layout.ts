@@ -1,0 +1,89 @@
+import type { Row } from '../tables/cell.js';
+import type { Domain, Entry } from './chart-geometry.js';
+import type { Chart } from './chart-rows.js';
+
+export const top = 45;
+export const bottom = 265;
+const SIDE = 90;
+const VOLUME_BOTTOM = 370;
+const USUAL_WIDTH = 760;
+
+const calendar = /^\d{4}(-(0[1-9]|1[0-2])(-(0[1-9]|[12]\d|3[01]))?|[ -]Q[1-4])?$/;
+
+export interface Label {
+  row: number;
+  /** One, or two where one would run into its neighbour. */
+  lines: string[];
+  full: string;
+  isLower: boolean;
+}
+
+export type Layout = ReturnType<typeof chartLayout>;
+
+/** Where everything stands in the box of the drawing. */
+export function chartLayout({ category, ohlc, series = [], stacked }: Chart, rows: readonly Row[]) {
+  const names = rows.map(({ values }) => String(values[category]));
+  const isDense = rows.length > 6 && !names.every((name) => calendar.test(name));
+  const width = isDense ? Math.max(USUAL_WIDTH, 2 * SIDE + rows.length * widest(names)) : USUAL_WIDTH;
+  const baseline = ohlc?.volume === undefined ? bottom : VOLUME_BOTTOM;
+  const step = (width - 2 * SIDE) / Math.max(rows.length, 1);
+  const bars = stacked ? 1 : Math.max(1, series.filter(({ kind }) => kind === 'bar').length);
+  return {
+    isDense,
+    width,
+    height: baseline + 60,
+    x0: SIDE,
+    x1: width - SIDE,
+    baseline,
+    step,
+    barWidth: Math.max(0.1, (step * 0.7) / bars),
+    x: (row: number) => SIDE + step * (row + 0.5),
+    labels: labelsOf(names, isDense, step),
+  };
+}
+
+export const yIn =
+  ([low, high]: Domain) =>
+  (value: number): number =>
+    bottom - ((value - low) / (high - low)) * (bottom - top);
+
+export const ticksOf = ([low, high]: Domain): number[] =>
+  [0, 1, 2, 3, 4].map((part) => low + ((high - low) * part) / 4);
+
+const short = (name: string): string => (name.length > 18 ? `${name.slice(0, 17)}…` : name);
+
+const widest = (names: readonly string[]): number =>
+  Math.max(
+    64,
+    ...names.map((name) => [...short(name)].reduce((sum, letter) => sum + (letter.charCodeAt(0) > 255 ? 11 : 7), 16)),
+  );
+
+/** All where there is room for all; else a few, and always the last, which stands lower than its neighbour. */
+function labelsOf(names: readonly string[], isDense: boolean, step: number): Label[] {
+  const every = isDense ? 1 : Math.max(1, Math.ceil(names.length / 6));
+  const last = names.length - 1;
+  return names.flatMap((full, row) => {
+    if (row % every !== 0 && row !== last) return [];
+    const text = short(full);
+    const lines = text.length * 8 > every * step ? halves(text) : [text];
+    return { row, lines, full, isLower: row === last && !isDense && names.length > 6 };
+  });
+}
+
+/** Broken at the blank that is nearest to the middle. */
+function halves(text: string): string[] {
+  const blanks = [...text.matchAll(/ /g)].map(({ index }) => index);
+  const [middle] = blanks.sort((a, b) => Math.abs(a - text.length / 2) - Math.abs(b - text.length / 2));
+  return middle ? [text.slice(0, middle), text.slice(middle + 1)] : [text];
+}
+
+/** Consecutive entries, cut wherever data is missing. */
+export function runsOf(layer: readonly (Entry | undefined)[]): { row: number; entry: Entry }[][] {
+  const runs: { row: number; entry: Entry }[][] = [];
+  layer.forEach((entry, row) => {
+    if (!entry) return;
+    if (row === 0 || !layer[row - 1]) runs.push([]);
+    runs.at(-1)?.push({ row, entry });
+  });
+  return runs;
+}

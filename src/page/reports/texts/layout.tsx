@@ -1,0 +1,51 @@
+import { type ReactNode, use } from 'react';
+import { classes } from '../../shared/kit/classes.js';
+import { Depth, Title } from '../panel.js';
+import type { PropsOf } from '../props-of.js';
+
+const directions = {
+  vertical: 'grid grid-cols-1',
+  horizontal: 'flex flex-wrap *:min-w-0 *:grow *:basis-50 *:data-wide:basis-110',
+  grid: 'grid',
+} as const;
+const columnClasses = ['', '', '@min-[601px]:grid-cols-2', '@min-[601px]:grid-cols-3', '@min-[601px]:grid-cols-4'];
+
+export const Stack = ({
+  direction = 'vertical',
+  columns = 2,
+  children,
+}: PropsOf<'Stack'> & { children?: ReactNode }) => (
+  <div
+    className={classes(
+      'min-w-0 *:min-w-0',
+      use(Depth) === 0 ? 'gap-3' : 'gap-x-6 gap-y-4', // within a card, no frames keep them apart
+      directions[direction],
+      direction === 'grid' && `grid-cols-1 ${columnClasses[columns]}`,
+    )}
+  >
+    {children}
+  </div>
+);
+
+export const ReportCard = ({ title, description, children }: PropsOf<'ReportCard'> & { children?: ReactNode }) => {
+  const depth = use(Depth);
+  return (
+    <section
+      aria-label={title}
+      data-wide
+      className={classes(
+        'grid min-w-0 grid-cols-1 content-start gap-4',
+        depth === 0 && 'rounded-lg border border-line bg-raised p-4 [--ground:var(--color-raised)]',
+        depth > 0 && 'border-l-2 border-line pl-4',
+      )}
+    >
+      <header className="grid gap-1">
+        <Title>{title}</Title>
+        {description && (
+          <p className="max-w-160 text-pretty wrap-anywhere whitespace-pre-line text-ink-2">{description}</p>
+        )}
+      </header>
+      <Depth value={depth + 1}>{children}</Depth>
+    </section>
+  );
+};

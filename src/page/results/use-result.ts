@@ -1,0 +1,32 @@
+import { type RefObject, useState } from 'react';
+import type { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
+import { ask, type Bridge } from '../shared/bridge.js';
+import { useAct } from '../shared/use-act.js';
+import { kindOf, type ResultSource, titleOf } from './describe-result.js';
+import { type PreviewOwner, savePreview } from './save-preview.js';
+import { useResultText } from './use-result-text.js';
+
+interface Source extends ResultSource, PreviewOwner {
+  api: Bridge;
+}
+
+/** What a card knows of its result, and what it can do with it. */
+export function useResult(source: Source, card: RefObject<HTMLElement | null>) {
+  const { api, output, preview } = source;
+  const { text, error: readError } = useResultText(api, source, card);
+  const { busy, error, act } = useAct<'saving' | 'copying'>();
+  const [saved, setSaved] = useState<OutputWriteResultSchema>();
+  return {
+    kind: kindOf(source),
+    title: titleOf(source, text),
+    text,
+    /** Of the saved file. */
+    receipt: output ?? saved,
+    busy,
+    error: error || readError,
+    save: () => act('saving', async () => preview && setSaved(await savePreview(api, preview, source))),
+    /** The user chooses where the copy goes. */
+    saveAs: (path: string) => act('copying', async () => void (await ask(api, 'output.saveAs', { path }))),
+  };
+}
+export type Result = ReturnType<typeof useResult>;

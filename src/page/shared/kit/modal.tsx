@@ -1,0 +1,84 @@
+import { X } from 'lucide-react';
+import { Dialog as Radix } from 'radix-ui';
+import { type ReactNode, use, useState } from 'react';
+import { t } from '../language/translate.js';
+import { classes } from './classes.js';
+import { FadeAway } from './fade-away.js';
+import { IconButton } from './icon-button.js';
+import { LayerPlace } from './layer-place.js';
+
+export interface ModalProps {
+  title: string;
+  /** Below the title: one sentence, or what is about to happen. */
+  description?: ReactNode;
+  /** Without it, only what the footer offers ends the dialog. */
+  onClose?: (() => void) | undefined;
+  /** Something is under way that the user has to wait for: it cannot be left now. */
+  busy?: boolean | string | undefined;
+  children?: ReactNode;
+}
+
+interface Props extends ModalProps {
+  /** Interrupts with a question: Escape is the way out, and there is no sign for it. */
+  role?: 'alertdialog';
+  /** Where it stands in the window. */
+  place: string;
+  /** Its size and its corners. */
+  shape: string;
+}
+
+/** Everything else waits while it is mounted. The focus starts in its first field and returns to where it came from. */
+export function Modal({ title, description, onClose, busy, children, role, place, shape }: Props) {
+  const [opener] = useState(() => pathTo(document.activeElement));
+  return (
+    <Radix.Root open onOpenChange={(open) => open || busy || onClose?.()}>
+      <Radix.Portal container={use(LayerPlace)}>
+        <Radix.Overlay className={classes('fixed inset-0 z-40 grid animate-menu bg-scrim', place)}>
+          <Radix.Content
+            {...(role && { role })}
+            {...(!description && { 'aria-describedby': undefined })}
+            onCloseAutoFocus={() => focusNear(opener)}
+            className={classes(
+              'relative flex w-full animate-dialog flex-col overflow-hidden border-line bg-raised shadow-float outline-0',
+              '[--ground:var(--color-raised)]',
+              shape,
+            )}
+          >
+            <header className={classes('grid gap-1 py-4 pl-6', role ? 'min-h-0 overflow-y-auto pr-6' : 'pr-14')}>
+              <Radix.Title className="text-lg font-semibold text-balance wrap-anywhere">{title}</Radix.Title>
+              {description && (
+                <Radix.Description asChild>
+                  <div className="text-pretty wrap-anywhere text-ink-2">{description}</div>
+                </Radix.Description>
+              )}
+            </header>
+            {children}
+            {/* Last in the order of the focus, so that the first field comes first. */}
+            {onClose && !role && (
+              <div className="absolute top-3 right-3">
+                <IconButton icon={X} label={t('Close')} busy={busy} onClick={onClose} />
+              </div>
+            )}
+            <FadeAway />
+          </Radix.Content>
+        </Radix.Overlay>
+      </Radix.Portal>
+    </Radix.Root>
+  );
+}
+
+/** An element, and what it stands in. */
+function pathTo(element: Element | null): Element[] {
+  const path: Element[] = [];
+  for (let each = element; each; each = each.parentElement) path.push(each);
+  return path;
+}
+
+/** The opener may be gone, with the row that it has deleted: the keyboard goes on from the next one, or close by. */
+function focusNear([opener, ...around]: Element[]): void {
+  const place = around.find((each) => each.isConnected);
+  const near =
+    place?.querySelector('[data-row][tabindex="0"], [data-row] [tabindex="0"]') ?? place?.closest('[tabindex]');
+  const target = opener?.isConnected ? opener : near;
+  if (target instanceof HTMLElement) target.focus();
+}

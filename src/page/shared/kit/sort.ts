@@ -1,0 +1,37 @@
+import { useMemo, useState } from 'react';
+import { getUiLocale } from '../language/locale.js';
+
+export interface Sort {
+  /** The id of a column. */
+  by: string | undefined;
+  descending: boolean;
+  /** The same column again turns the order round. */
+  choose: (column: string) => void;
+}
+
+type Value = string | number | boolean | null | undefined;
+
+/** Rows with equal values keep their order; those without one come last. */
+export function sortRows<Row>(rows: readonly Row[], read: (row: Row) => Value, descending = false): Row[] {
+  const { compare } = new Intl.Collator(getUiLocale(), { numeric: true });
+  const sign = descending ? -1 : 1;
+  return [...rows].sort((a, b) => {
+    const [first, second] = [read(a) ?? null, read(b) ?? null];
+    if (first === null || second === null) return Number(first === null) - Number(second === null);
+    if (typeof first === 'string' && typeof second === 'string') return sign * compare(first, second);
+    return sign * (Number(first) - Number(second));
+  });
+}
+
+/** The rows of a table in the order that its column heads choose. `values` says by what each of them sorts. */
+export function useSort<Row>(
+  rows: readonly Row[],
+  values: Readonly<Record<string, (row: Row) => Value>>,
+  first?: string,
+) {
+  const [{ by, descending }, setOrder] = useState({ by: first, descending: false });
+  const read = by === undefined ? undefined : values[by];
+  const sorted = useMemo(() => (read ? sortRows(rows, read, descending) : rows), [rows, read, descending]);
+  const choose = (column: string) => setOrder({ by: column, descending: column === by && !descending });
+  return [sorted, { by, descending, choose } satisfies Sort] as const;
+}

@@ -1,0 +1,77 @@
+import { type ComponentType, createContext, Suspense, use } from 'react';
+import type { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
+import type { UiPreview } from '../../contracts/outputs/ui-preview.js';
+import type { AgentDirectoryRow } from './agent-directory.js';
+import type { Bridge } from './bridge.js';
+import { Boundary } from './kit/boundary.js';
+import { lazily } from './screen.js';
+
+interface ResultProps {
+  api: Bridge;
+  executionStatus?: string | undefined;
+  /** Its execution has not succeeded, or not yet. */
+  partial?: boolean;
+  /** Takes little room, as in a conversation. */
+  compact?: boolean;
+  /** Its text can be copied, or its path. */
+  copyable?: boolean;
+  /** Gets questions for the person to review. Without it they appear below the result. */
+  onFollowup?: ((prompt: string) => void) | undefined;
+  onOpen?: ((path: string, sha?: string) => void) | undefined;
+}
+
+export interface ReportProps {
+  api: Bridge;
+  /** The document as it was read. */
+  text: string;
+  /** Of the saved file, both empty for an unsaved preview. */
+  path: string;
+  sha: string;
+  saved?: boolean;
+  /** What a person has done to the report stays as long as this and the text do. The path and the hash stand in for it. */
+  viewKey?: string;
+  /** Gets questions for the person to review. Without it they appear below the report. */
+  onFollowup?: ((prompt: string) => void) | undefined;
+}
+
+/** What one screen shows of another one: no screen imports another. */
+export interface Parts {
+  /** The conversation with one agent. It offers the way back when it is given. */
+  AgentChat: { agentId: string; onBack?: () => void };
+  /** The bar below every tab. */
+  FavoritesShortcut: {
+    agents: readonly AgentDirectoryRow[];
+    selected: AgentDirectoryRow | undefined;
+    onSelect: (agentId: string) => void;
+    loading: boolean;
+    directoryError: string;
+  };
+  /** The whole page of a window that shows one file. */
+  OutputPage: { api: Bridge; path: string };
+  /** A file that an agent has published. */
+  OutputCard: ResultProps & { output: OutputWriteResultSchema };
+  /** A result that an agent shows without saving it. */
+  PreviewCard: ResultProps & { preview: UiPreview; agentId: string; executionId: string | undefined };
+  /** An interactive report, as wide as its place and as high as it likes. */
+  InteractiveReport: ReportProps;
+  /** The issues are read again when the key changes. */
+  ResourceIssues: { api: Bridge; agentId: string; refreshKey: string };
+}
+
+export type PartComponents = { readonly [Name in keyof Parts]?: ComponentType<Parts[Name]> };
+export const PartsContext = createContext<PartComponents>({});
+
+/** Loads and fails by itself: what stands around it stays. */
+export function part<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
+  const Part = lazily(load);
+  return (props) => (
+    <Boundary>
+      <Suspense>
+        <Part {...props} />
+      </Suspense>
+    </Boundary>
+  );
+}
+
+/** Nothing when no screen contributes it. */
+export const usePart = <Name extends keyof Parts>(name: Name): PartComponents[Name] => use(PartsContext)[name];

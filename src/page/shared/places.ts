@@ -1,0 +1,26 @@
+export type ResourcesSection = 'skills' | 'tools' | 'connections';
+
+/** The tabs that other screens lead to, and what each can be told: ids, never copies of what they stand for. */
+export interface Tabs {
+  chat: object;
+  output: { agentId?: string };
+  connections: { section?: ResourcesSection; connectionId?: string };
+  configuration: { category?: string };
+}
+
+/** The dialogs that any screen can open, told in the same way. */
+export interface Dialogs {
+  agentSettings: { agentId: string };
+  /** The name stands in for an agent that the page does not know. */
+  analysis: { agentId: string; executionId?: string; name?: string };
+  preview: { path: string; sha?: string };
+}
+
+export type Places = Tabs & Dialogs;
+
+/** What a tab was told last. The number rises whenever a screen leads there, even with the same words. */
+export interface Visit<Tab extends keyof Tabs = keyof Tabs> {
+  target: Tabs[Tab];
+  number: number;
+}
+export type Visits = { readonly [Tab in keyof Tabs]?: Visit<Tab> };

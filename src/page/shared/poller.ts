@@ -1,0 +1,56 @@
+type OnAnswer<Data> = (answer: PromiseSettledResult<Data>) => void;
+
+/** Reads again and again, never twice at the same time. */
+export class Poller<Data> {
+  /** Aborted while nobody wants to know. */
+  #watching = AbortSignal.abort();
+  #reading = false;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #waiting: ((succeeded: boolean) => void)[] = [];
+
+  constructor(
+    private readonly read: (signal: AbortSignal) => Promise<Data>,
+    private readonly onAnswer: OnAnswer<Data>,
+    /** How long to pause after an answer. Without it, there is one read for each start. */
+    private readonly pauseMs?: () => number,
+  ) {}
+
+  /** Until the function that it gives is called. Answers that come later are dropped. */
+  start(): () => void {
+    const watching = new AbortController();
+    this.#watching = watching.signal;
+    void this.#run();
+    return () => {
+      watching.abort();
+      clearTimeout(this.#timer);
+    };
+  }
+
+  /**
+   * Something has changed: reads anew, after a read under way. Gives false when that fails. While nobody watches there is
+   * nothing to do, since every start reads.
+   */
+  refresh(): Promise<boolean> {
+    return new Promise((resolve) => {
+      this.#waiting.push(resolve);
+      void this.#run();
+    });
+  }
+
+  async #run(): Promise<void> {
+    if (this.#reading) return;
+    this.#reading = true;
+    clearTimeout(this.#timer);
+    for (let again = true; again; ) {
+      const signal = this.#watching;
+      const waiting = this.#waiting.splice(0);
+      const [answer] = signal.aborted ? [] : await Promise.allSettled([this.read(signal)]);
+      const counts = answer && !signal.aborted;
+      if (counts) this.onAnswer(answer);
+      for (const resolve of waiting) resolve(!counts || answer.status === 'fulfilled');
+      again = this.#waiting.length > 0 || signal !== this.#watching;
+    }
+    this.#reading = false;
+    if (this.pauseMs && !this.#watching.aborted) this.#timer = setTimeout(() => void this.#run(), this.pauseMs());
+  }
+}
