@@ -2,8 +2,13 @@ import { z } from 'zod';
 import { ConnectionBindingsSchema } from '../connections/connection-bindings.js';
 import { text } from '../text.js';
 
-/** Relative to the shared output folder. */
-export const OutputPathSchema = text(1, 1_024);
+/** Models read the description. */
+export const OutputPathSchema = text(1, 1_024).describe(
+  'Path relative to the configured output folder ("output" in the workspace by default), with / separators and without a leading output/. No absolute paths, traversal or links, and nothing in deleted/ or .ruravo/. Up to 240 characters; up to 1024 below removed/, where the user can read and delete files but nobody can write. A file ending in .ui.json is a checked interactive report of at most 32000 characters per write; other JSON files are ordinary output.',
+);
+
+/** Word, Excel and PowerPoint: what no page can show. */
+export const isOfficePath = (path: string): boolean => /\.(docx|xlsx|pptx)$/i.test(path);
 
 /** Who published an output, and the accounts whose data went into it. */
 export const OutputAttributionSchema = z.strictObject({

@@ -1,0 +1,47 @@
+import { getDocumentProxy } from 'unpdf';
+import { capInflate } from './capped-inflate.js';
+
+const MAX_PAGES = 100;
+
+/** The texts of all pages. Refuses a PDF that holds more than `maxChars` of them. Belongs into a thread of its own. */
+export const pdfText = (bytes: Uint8Array, maxChars: number): Promise<string> =>
+  new Promise((resolve, reject) => {
+    capInflate(() => reject(new Error('This PDF is too large to be read once it is unpacked.')));
+    readPages(bytes, maxChars).then(resolve, reject);
+  });
+
+async function readPages(bytes: Uint8Array, maxChars: number): Promise<string> {
+  let lacksCharacters = false;
+  const Tables = class {
+    async fetch({ kind }: { kind: string }): Promise<never> {
+      lacksCharacters ||= kind === 'cMapUrl';
+      throw new Error('There are no tables of fonts here.');
+    }
+  };
+  const document = await getDocumentProxy(new Uint8Array(bytes), { verbosity: 0, BinaryDataFactory: Tables }).catch(
+    explainLocked,
+  );
+  try {
+    if (document.numPages > MAX_PAGES) throw new Error('PDF conversion is limited to 100 pages.');
+    let text = '';
+    for (let number = 1; number <= document.numPages; number++) {
+      const { items } = await (await document.getPage(number)).getTextContent();
+      const page = items.flatMap((item) => ('str' in item && item.str.trim() ? [item.str] : [])).join(' ');
+      if (page) text += `\nPage ${number}\n${page}`;
+      if (text.length > maxChars) throw new Error('PDF text exceeds the conversion limit.');
+      if (lacksCharacters) throw new Error(foreignCharacters);
+    }
+    return text;
+  } finally {
+    await document.loadingTask.destroy();
+  }
+}
+
+/** Its text would come without them. */
+const foreignCharacters =
+  'This PDF does not say itself which Chinese, Japanese or Korean characters it shows. Print it into a new PDF and convert that one.';
+
+function explainLocked(error: unknown): never {
+  const isLocked = error instanceof Error && error.name === 'PasswordException';
+  throw isLocked ? new Error('This PDF is protected by a password. Save a copy without one and convert that.') : error;
+}

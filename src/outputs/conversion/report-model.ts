@@ -1,0 +1,43 @@
+import type { ChatImageSchema } from '../../contracts/executions/attachments.js';
+import type { ChatTargetSchema } from '../../contracts/executions/execution.js';
+import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
+
+export type Profile = ExecutionOutcomeSchema['effective'];
+
+export interface ReportModel {
+  /** Gives the whole answer. What belongs together has one target, by which it can be stopped. */
+  generate(targetId: string, prompt: string, profile: Profile, images: readonly ChatImageSchema[]): Promise<string>;
+  cancel(targetId: string): Promise<void>;
+}
+
+/** The runs that ask the model. */
+export interface ReportRuns {
+  /** Runs to the end. */
+  run(request: {
+    readonly target: ChatTargetSchema;
+    readonly prompt: string;
+    readonly profile: Profile;
+    readonly images: readonly ChatImageSchema[];
+    readonly maxTextBytes: number;
+  }): Promise<{ readonly outcome: Pick<ExecutionOutcomeSchema, 'status'>; readonly text: string }>;
+  cancelTarget(targetId: string): Promise<void>;
+  removeTarget(targetId: string): void;
+}
+
+/** A report of 60,000 Chinese characters, each line of it quoted as JSON. */
+const MAX_ANSWER_BYTES = 400_000;
+
+export const reportModel = (runs: ReportRuns): ReportModel => ({
+  async generate(id, prompt, profile, images) {
+    const target = { id, name: 'Report Converter', kind: 'ask' as const };
+    try {
+      const { outcome, text } = await runs.run({ target, prompt, profile, images, maxTextBytes: MAX_ANSWER_BYTES });
+      if (outcome.status === 'succeeded') return text;
+      const advice = 'Check the selected High model and credentials.';
+      throw new Error(`Report Converter could not complete the request (${outcome.status}). ${advice}`);
+    } finally {
+      runs.removeTarget(id);
+    }
+  },
+  cancel: (id) => runs.cancelTarget(id),
+});

@@ -1,0 +1,67 @@
+import type PptxGenJS from 'pptxgenjs';
+import { visualWidth } from '../../contracts/reports/diagnostics/warnings.js';
+import { eastAsianFont } from './look.js';
+
+export const palette = {
+  ink: '182438',
+  navy: '28456B',
+  muted: '526174',
+  pale: 'F4F7FA',
+  rule: 'D9E2EC',
+  white: 'FFFFFF',
+} as const;
+export type Colour = keyof typeof palette;
+
+/** In inches from the top left corner of the slide. */
+export type Box = readonly [x: number, y: number, width: number, height: number];
+
+export const placed = ([x, y, w, h]: Box) => ({ x, y, w, h });
+
+export interface TextLook {
+  readonly size: number;
+  readonly colour?: Colour;
+  readonly bold?: boolean;
+  readonly align?: 'left' | 'center' | 'right';
+  readonly valign?: 'top' | 'middle';
+}
+
+/** What slides are drawn with. Later shapes lie on top. */
+export class SlideCanvas {
+  /** How far each text has to shrink to fit its box. */
+  readonly scales: number[] = [];
+
+  constructor(readonly slide: PptxGenJS.default.Slide) {}
+
+  rectangle(box: Box, colour: Colour): void {
+    const color = palette[colour];
+    this.slide.addShape('rect', { ...placed(box), fill: { color }, line: { color, transparency: 100 } });
+  }
+
+  text(text: string, box: Box, { size, colour = 'ink', valign = 'middle', ...look }: TextLook): void {
+    this.scales.push(fittingScale(text, box, size));
+    this.slide.addText(text, {
+      ...placed(box),
+      ...look,
+      valign,
+      fontSize: size,
+      color: palette[colour],
+      fontFace: eastAsianFont,
+      lang: 'zh-TW',
+      margin: 0,
+      breakLine: false,
+      fit: 'shrink',
+    });
+  }
+}
+
+const EM_PER_LINE = 1.33;
+
+/** A Chinese character is one em wide and takes two columns. */
+function fittingScale(text: string, [, , width, height]: Box, size: number): number {
+  const columns = visualWidth(text);
+  for (let scale = 1; ; scale -= 0.05) {
+    const em = (size * scale) / 72;
+    const lines = Math.ceil(columns / Math.floor((2 * width) / em));
+    if (lines * em * EM_PER_LINE <= height || scale < 0.3) return scale;
+  }
+}

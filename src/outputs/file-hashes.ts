@@ -1,0 +1,43 @@
+import { createHash } from 'node:crypto';
+import { type BigIntStats, constants } from 'node:fs';
+import { open } from 'node:fs/promises';
+import { Recent } from '../kernel/recent.js';
+import { stampOf } from '../kernel/regular-file.js';
+import { SerialQueue } from '../kernel/serial-queue.js';
+
+const PIECE_BYTES = 2 ** 20;
+/** Changes within one tick of the disk's clock leave the times of a file as they are. */
+const TICK_MS = 20;
+
+/** The SHA-256 of files. One that has not changed is not read again. */
+export class FileHashes {
+  readonly #known = new Recent<string, string>(50_000);
+  /** A long list would otherwise open more files than a process may. */
+  readonly #lanes = Array.from({ length: 8 }, () => new SerialQueue());
+  #next = 0;
+
+  async of(path: string, entry: BigIntStats): Promise<string> {
+    const stamp = stampOf(entry);
+    const known = this.#known.get(stamp);
+    if (known !== undefined) return known;
+    const lane = this.#lanes[this.#next++ % this.#lanes.length] ?? new SerialQueue();
+    const sha256 = await lane.run(() => hashFile(path));
+    if (Date.now() - Number(entry.ctimeMs) > TICK_MS) this.#known.set(stamp, sha256);
+    return sha256;
+  }
+}
+
+async function hashFile(path: string): Promise<string> {
+  const handle = await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
+  try {
+    const hash = createHash('sha256');
+    const piece = Buffer.allocUnsafeSlow(PIECE_BYTES);
+    for (;;) {
+      const { bytesRead } = await handle.read(piece, 0, PIECE_BYTES, null);
+      if (bytesRead === 0) return hash.digest('hex');
+      hash.update(piece.subarray(0, bytesRead));
+    }
+  } finally {
+    await handle.close();
+  }
+}

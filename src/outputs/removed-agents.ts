@@ -1,0 +1,47 @@
+import { rmdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { failedWith, isMissing } from '../kernel/errors.js';
+import { archiveFiles } from './archive.js';
+import type { OutputFile, OutputFolder } from './output-folder.js';
+import { treeBelow } from './tree.js';
+
+export interface RemovedAgents {
+  /** Whoever is not among them is gone. */
+  readonly liveAgentIds: ReadonlySet<string>;
+  /** Folders in which schedules of an agent have published, while it is being deleted. */
+  readonly retiredFolders?: readonly string[];
+}
+
+/** Moves the files of agents that no longer exist away. What a living agent has had a hand in stays. */
+export async function archiveRemovedAgents(
+  folder: OutputFolder,
+  { liveAgentIds, retiredFolders = [] }: RemovedAgents,
+): Promise<{ path: string; archivePath: string }[]> {
+  const manifest = await folder.manifest.read();
+  const { files, folders } = await treeBelow(folder, '', (path) => path === 'removed');
+  const isRetired = (path: string) => retiredFolders.some((retired) => `${path}/`.startsWith(`${retired}/`));
+  const isLeft = (path: string) => {
+    const [top, agentId] = path.split('/');
+    return top === 'agents' && agentId !== undefined && !liveAgentIds.has(agentId);
+  };
+
+  const isGone = async (file: OutputFile): Promise<boolean> => {
+    const known = manifest.files.get(file.path);
+    const ids = [...(known?.contributors ?? []), known?.attribution.agentId].filter((id) => typeof id === 'string');
+    if (ids.some((id) => liveAgentIds.has(id))) return false;
+    const isInFolder = isRetired(file.path) || (isLeft(file.path) && file.path.split('/').length > 2);
+    return isInFolder || (ids.length > 0 && (await folder.verified(manifest, file)) !== undefined);
+  };
+  const gone = await Promise.all(files.map(isGone));
+  const paths = files.filter((_, index) => gone[index]).map(({ path }) => path);
+  const place = await archiveFiles(folder, paths, 'removed');
+
+  for (const path of folders) if (isLeft(path) || isRetired(path)) await removeIfEmpty(join(folder.root, path));
+  return paths.map((path) => ({ path, archivePath: `${place}/${path}` }));
+}
+
+async function removeIfEmpty(folder: string): Promise<void> {
+  await rmdir(folder).catch((error) => {
+    if (!isMissing(error) && !failedWith(error, 'ENOTEMPTY', 'EEXIST')) throw error;
+  });
+}

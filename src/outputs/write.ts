@@ -1,0 +1,144 @@
+import { randomUUID } from 'node:crypto';
+import { mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
+import { Refusal } from '../contracts/operation.js';
+import type {
+  OutputAttributionSchema,
+  OutputDiagnosticsSchema,
+  OutputWriteResultSchema,
+} from '../contracts/outputs/output-result.js';
+import type { OutputWriteSchema } from '../contracts/outputs/output-write.js';
+import { diagnoseTextOutput } from '../contracts/reports/diagnostics/text-output.js';
+import { canonicalJson, sha256 } from '../kernel/json.js';
+import { pathRefusal } from '../kernel/output-root.js';
+import { composedContent, readOutputText } from './content.js';
+import { MAX_BINARY_OUTPUT_BYTES, MAX_FILE_BYTES } from './limits.js';
+import { type Manifest, ReceiptSchema } from './manifest.js';
+import type { OutputFolder } from './output-folder.js';
+import { outputSegments } from './output-path.js';
+import { publishVersion } from './version.js';
+
+export interface WriteOptions {
+  /** The same request under the same id is written once. */
+  readonly requestId: string;
+  readonly attribution: OutputAttributionSchema;
+  /** Asked until the file is in place. */
+  readonly isCancelled?: () => boolean;
+}
+
+/** What a file is made of. A text is judged and encoded as it is after the write. */
+export interface Content {
+  readonly diagnose: () => OutputDiagnosticsSchema;
+  readonly bytes: () => Promise<Uint8Array> | Uint8Array;
+}
+
+/** A file that is not text. */
+export interface GeneratedContent extends Content {
+  /** Tells it from other content, whose bytes may differ each time that it is made. */
+  readonly identity: unknown;
+}
+
+const MAX_RECEIPTS = 10_000;
+
+/** The request with the path at which its file will be. Refuses places that nobody may write to. */
+export function withFinalPath(request: OutputWriteSchema): OutputWriteSchema {
+  const { path, agentId } = request;
+  if (outputSegments(path)[0]?.toLowerCase() === 'removed') throw pathRefusal();
+  const final = agentId === undefined ? path : `agents/${agentId}/${path}`;
+  outputSegments(final);
+  return { ...request, path: final };
+}
+
+/** Writes a new version of a file. A repeated request gets the result of the first and changes nothing. */
+export async function writeOutput(
+  folder: OutputFolder,
+  request: OutputWriteSchema,
+  { requestId, attribution, isCancelled = () => false }: WriteOptions,
+  { generated, isDiagnosed }: { generated?: GeneratedContent | undefined; isDiagnosed: boolean },
+): Promise<{ result: OutputWriteResultSchema; isNew: boolean }> {
+  const { path } = request;
+  const { path: target, entry } = await folder.find(path, true);
+  const manifest = await folder.manifest.read();
+  const fingerprint = fingerprintOf(request, attribution, generated);
+  const known = receiptOf(manifest, requestId, fingerprint);
+  if (known) return { result: known.result, isNew: false };
+  if (generated && entry && (!entry.isFile() || entry.size > MAX_BINARY_OUTPUT_BYTES)) {
+    throw new Refusal('OUTPUT_WRITE_FAILED', 'Existing binary output must be a regular file up to 10 MiB.');
+  }
+  const content = generated ?? textContent(path, composedContent(request, await readOutputText(target)));
+
+  const refuseIfCancelled = () => {
+    if (isCancelled()) throw new Refusal('OUTPUT_WRITE_FAILED', 'Execution stopped before output publication.');
+  };
+  refuseIfCancelled();
+  const bytes = await content.bytes();
+  if (bytes.length > (generated ? MAX_BINARY_OUTPUT_BYTES : MAX_FILE_BYTES)) {
+    throw new Refusal('OUTPUT_WRITE_FAILED', 'Generated output exceeds the file size limit.');
+  }
+  const revision = randomUUID();
+  const diagnostics = isDiagnosed ? diagnosticsOf(content) : undefined;
+  const receipt = ReceiptSchema.parse({
+    fingerprint,
+    result: {
+      path,
+      revision,
+      bytes: bytes.length,
+      sha256: sha256(bytes),
+      archivePath: entry ? `deleted/${revision}/${path}` : null,
+      ...origin(manifest, path, attribution),
+      writtenAt: new Date().toISOString(),
+      ...(diagnostics && { diagnostics }),
+    },
+  });
+  await publishVersion(folder, manifest, { requestId, receipt, bytes, refuseIfCancelled });
+  return { result: receipt.result, isNew: true };
+}
+
+/** Undefined for a new request that can be taken. */
+function receiptOf({ receipts }: Manifest, requestId: string, fingerprint: string): ReceiptSchema | undefined {
+  const receipt = receipts.get(requestId);
+  if (receipt && receipt.fingerprint !== fingerprint) {
+    throw new Refusal('INVALID_REQUEST', 'This output request key already belongs to different content.');
+  }
+  if (!receipt && receipts.size >= MAX_RECEIPTS) {
+    const detail = `This output folder has reached its ${MAX_RECEIPTS} write-receipt limit.`;
+    throw new Refusal('OUTPUT_WRITE_FAILED', detail);
+  }
+  return receipt;
+}
+
+const textContent = (path: string, text: string): Content => ({
+  diagnose: () => diagnoseTextOutput(path, text),
+  bytes: () => Buffer.from(text),
+});
+
+/** Without the accounts: their list grows while a run goes on, and its repeated request is still the same. */
+function fingerprintOf(
+  input: OutputWriteSchema,
+  { connectionSources: _, ...attribution }: OutputAttributionSchema,
+  generated: GeneratedContent | undefined,
+): string {
+  return sha256(canonicalJson({ input, attribution, artifact: generated?.identity }));
+}
+
+/** Accounts and agents of earlier versions stay named, even if the file was changed by others since. */
+function origin(manifest: Manifest, path: string, attribution: OutputAttributionSchema) {
+  const previous = manifest.files.get(path);
+  const before = previous?.attribution;
+  const connectionSources = mergeConnectionSources(
+    before?.connectionSources ?? [],
+    attribution.connectionSources ?? [],
+  );
+  const agents = [...(previous?.contributors ?? []), before?.agentId, attribution.agentId];
+  return {
+    attribution: { ...attribution, ...(connectionSources.length > 0 && { connectionSources }) },
+    contributors: [...new Set(agents.filter((id) => typeof id === 'string'))],
+  };
+}
+
+function diagnosticsOf({ diagnose }: Content): OutputDiagnosticsSchema | undefined {
+  try {
+    return diagnose();
+  } catch {
+    return undefined; // advice only: the file is published without it
+  }
+}
