@@ -1,9 +1,6 @@
 import { z } from 'zod';
-import { operationIds } from '../catalogue.js';
 import { UuidSchema } from '../identifiers.js';
 import { text } from '../text.js';
-
-export const libraryOperations = operationIds.filter((id) => id.startsWith('skills.'));
 
 /** A skill with this credential uses the user's own sign-in. It is built in; no stored credential has this id. */
 export const USER_LOGIN_CREDENTIAL_ID = '00000000-0000-4000-8000-000000000001';

@@ -1,0 +1,43 @@
+import { z } from 'zod';
+import type { Family } from '../operation.js';
+import { PiPluginSchema } from './plugins.js';
+import { LibrarySkillSchema } from './skills.js';
+
+/** The names of the agents that have selected a resource; of many, the first and how many more. */
+const usedBy = z.array(z.string());
+
+export const ConnectionEntrySchema = z.object({
+  id: z.string(),
+  label: z.string(),
+  connectorId: z.string(),
+  /** Which account it is, where several have the same name. */
+  accountDescription: z.string(),
+  /** Whether the user allows it for the whole application. */
+  applicationAllowed: z.boolean(),
+  capabilities: z.array(z.object({ id: z.string(), label: z.string() })),
+  usedBy,
+});
+export type ConnectionEntrySchema = z.output<typeof ConnectionEntrySchema>;
+
+export const CatalogPageSchema = z.object({
+  tools: z.array(z.string()),
+  plugins: z.array(PiPluginSchema.extend({ usedBy })),
+  skills: z.array(LibrarySkillSchema.extend({ usedBy })),
+  connections: z.array(ConnectionEntrySchema),
+  nextOffset: z.number().nullable(),
+});
+export type CatalogPageSchema = z.output<typeof CatalogPageSchema>;
+
+export const globalResources = {
+  'global.resources.catalog': {
+    summary:
+      'List global resources and affected Agents. Does not grant access or execute plugin code. Package tools are selected together by package.',
+    mutation: false,
+    agents: 'allowed',
+    needs: ['selections'],
+    input: z.strictObject({ offset: z.int().min(0).default(0) }),
+    reply: CatalogPageSchema,
+    errors: [],
+    examples: ["ruruvevev call global.resources.catalog '{}'"],
+  },
+} as const satisfies Family;

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { noConnections } from '../../connections/service.js';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import type { LibrarySkillSchema } from '../../contracts/skills/skills.js';
+import { catalogEntries, type GlobalResources } from './catalog-entries.js';
+import { catalogPage } from './catalog-page.js';
+
+const skill = (id: string, source = ''): LibrarySkillSchema => ({
+  id,
+  enabled: true,
+  versions: [{ version: 'v', name: id, description: '', source, createdAt: '', files: 1 }],
+});
+const agent = (index: number) =>
+  ({
+    name: `${index}`.padEnd(50, 'x'),
+    resourceSelection: { plugins: [], tools: [], skills: [{ id: 'a', version: 'old' }], connections: [] },
+  }) as unknown as AgentRecordSchema;
+
+const catalog = (resources: Partial<GlobalResources>, offset = 0) =>
+  catalogPage(
+    catalogEntries({ agents: [], plugins: [], skills: [], connections: noConnections, ...resources }),
+    offset,
+  );
+
+test('pages hold whole entries, and what fits on none is refused by its own page only', () => {
+  expect(catalog({})).toMatchObject({
+    tools: { length: 10 },
+    plugins: [],
+    skills: [],
+    connections: [],
+    nextOffset: null,
+  });
+  const skills = [skill('a', 'x'.repeat(4_000)), skill('b', 'x'.repeat(4_000)), skill('c', 'x'.repeat(8_000))];
+  expect(catalog({ skills })).toMatchObject({ skills: [{ id: 'a' }], nextOffset: 1 });
+  expect(catalog({ skills }, 1)).toMatchObject({ skills: [{ id: 'b' }], nextOffset: 2 });
+  expect(() => catalog({ skills }, 2)).toThrow('Resource metadata exceeds the catalog page limit.');
+  expect(catalog({ skills }, 3)).toMatchObject({ skills: [], nextOffset: null });
+});
+
+test('names the agents that use a resource, and counts those beyond twenty', () => {
+  const agents = Array.from({ length: 25 }, (_, index) => agent(index));
+  const [used, unused] = catalog({ agents, skills: [skill('a'), skill('b')] }).skills;
+  expect(used?.usedBy).toEqual([...agents.slice(0, 20).map(({ name }) => name.slice(0, 40)), '+ 5 other Agents']);
+  expect(unused?.usedBy).toEqual([]);
+});
+
+const mail = { email: 'me@x.org', imap: { host: 'imap.x.org', port: 993 } };
+const server = { host: 'db', port: 5432, database: 'shop', username: 'me' };
+
+test.each([
+  [{ mailConfiguration: mail }, 'me@x.org · IMAP imap.x.org:993'],
+  [{ databaseConfiguration: { engine: 'sqlite', path: '/a.db' } }, 'SQLite · /a.db'],
+  [{ databaseConfiguration: { engine: 'mssql', ...server } }, 'SQL Server · db:5432 / shop · me'],
+  [{ accountEmail: 'me@x.org' }, 'me@x.org'],
+  [{}, 'wiki'],
+] as const)('describes the account %j', (account, accountDescription) => {
+  const row = { id: 'c', connectorId: 'wiki', label: 'Mine', auth: 'authorized', enabled: true, ...account } as const;
+  const connections = {
+    ...noConnections,
+    list: () => [row],
+    connectors: () => [{ id: 'wiki', label: 'Wiki', capabilities: [{ id: 'wiki.read' }] }],
+    applicationBindings: () => [{ connectionId: 'c', capabilities: ['wiki.read'] }],
+  };
+  expect(catalog({ connections }).connections).toEqual([
+    {
+      id: 'c',
+      label: 'accountEmail' in account ? 'me@x.org' : 'Mine',
+      connectorId: 'wiki',
+      accountDescription,
+      applicationAllowed: true,
+      capabilities: [{ id: 'wiki.read', label: 'wiki.read' }],
+      usedBy: [],
+    },
+  ]);
+});

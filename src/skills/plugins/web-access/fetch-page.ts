@@ -1,0 +1,69 @@
+import { proxiedFetch } from '@ulmira/pi-runtime';
+import sanitize from 'sanitize-html';
+import { FetchError, type FetchedResponse, fetchWhole } from '../../../kernel/fetch.js';
+import { cutText } from '../../../kernel/text.js';
+import { publicAddress } from './public-address.js';
+
+const TIMEOUT_MS = 30_000;
+const MAX_BYTES = 5 * 2 ** 20;
+const MAX_CHARS = 30_000;
+const MAX_REDIRECTS = 5;
+
+/** The text of a page. Whatever keeps it from being read is told by name. */
+export async function fetchPage(address: string, signal?: AbortSignal): Promise<string> {
+  const { url, response } = await follow(address, signal);
+  if (response.status < 200 || response.status > 299) {
+    throw new Error(`${url.href} answered with the status ${response.status}.`);
+  }
+  const [type = ''] = (response.headers.get('content-type') ?? 'text/plain').split(';');
+  if (!/^text\/|[/+](?:json|xml|javascript)$/i.test(type.trim()))
+    throw new Error(`${url.href} is ${type}, which is no text.`);
+  const body = new TextDecoder(charsetOf(response)).decode(response.body);
+  const text = /html/i.test(type) ? textOf(body) : body;
+  if (text.length <= MAX_CHARS) return text;
+  return `${cutText(text, { units: MAX_CHARS })}\n\n[Cut: the page has ${text.length} characters.]`;
+}
+
+/** Each address on the way is judged like the first. */
+async function follow(address: string, signal?: AbortSignal): Promise<{ url: URL; response: FetchedResponse }> {
+  const { HTTPS_PROXY, HTTP_PROXY, https_proxy = HTTPS_PROXY, http_proxy = HTTP_PROXY } = process.env;
+  let next = address;
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+    const url = await publicAddress(next, !!(https_proxy || http_proxy));
+    const request = { timeoutMs: TIMEOUT_MS, maxBytes: MAX_BYTES, signal, fetch: proxiedFetch };
+    try {
+      return { url, response: await fetchWhole(url, request) };
+    } catch (error) {
+      const [location] = error instanceof FetchError && error.code === 'redirect' ? error.parameters : [];
+      if (location === undefined)
+        throw new Error(`${url.href} cannot be read: ${error instanceof Error ? error.message : error}`);
+      next = new URL(location, url).href;
+    }
+  }
+  throw new Error(`${address} leads from one redirect to the next.`);
+}
+
+function charsetOf({ headers }: FetchedResponse): string {
+  const [, charset = 'utf-8'] = /charset="?([\w-]+)/i.exec(headers.get('content-type') ?? '') ?? [];
+  try {
+    return new TextDecoder(charset).encoding;
+  } catch {
+    return 'utf-8';
+  }
+}
+
+const blocks =
+  /<(?=\/?(?:address|article|aside|blockquote|br|dd|div|dl|dt|figure|footer|form|h[1-6]|header|hr|li|main|nav|ol|p|pre|section|table|tr|ul)\b)/gi;
+const entities: Readonly<Record<string, string>> = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&amp;': '&' };
+
+function textOf(html: string): string {
+  const text = sanitize(html.replace(blocks, '\n<'), {
+    allowedTags: [],
+    nonTextTags: ['script', 'style', 'textarea', 'option', 'noscript', 'template', 'svg', 'head'],
+  });
+  return text
+    .replace(/&(?:lt|gt|quot|amp);/g, (entity) => entities[entity] ?? entity)
+    .replace(/[^\S\n]+/g, ' ')
+    .replace(/ ?\n[ \n]*/g, (gap) => (gap.split('\n').length > 2 ? '\n\n' : '\n'))
+    .trim();
+}
