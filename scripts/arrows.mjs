@@ -3,8 +3,22 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
-const services = ['settings', 'models', 'desktop', 'connections', 'ontology', 'agents', 'executions', 'outputs', 'skills', 'schedules', 'improvement', 'network'];
-const service = { folders: ['contracts', 'kernel', 'formats', 'platform'], packages: true, node: true };
+/** Each sees those before it, by their `service.ts` alone. */
+const services = [
+  'settings',
+  'models',
+  'desktop',
+  'connections',
+  'ontology',
+  'skills',
+  'agents',
+  'outputs',
+  'executions',
+  'schedules',
+  'improvement',
+  'network',
+];
+const below = ['contracts', 'kernel', 'formats', 'platform'];
 
 /** For each folder of `src`: the folders that it may see beside itself, and whether packages and Node are open to it. */
 const allowed = {
@@ -12,8 +26,13 @@ const allowed = {
   kernel: { folders: ['contracts'], packages: ['zod'], node: true },
   formats: { folders: ['contracts', 'kernel'], packages: true, node: true },
   platform: { folders: ['contracts', 'kernel'], packages: true, node: true },
-  ...Object.fromEntries(services.map((name) => [name, service])),
-  host: { folders: ['contracts', 'kernel', 'formats', 'platform', ...services], packages: true, node: true },
+  ...Object.fromEntries(
+    services.map((name, place) => [
+      name,
+      { folders: [...below, ...services.slice(0, place)], packages: true, node: true },
+    ]),
+  ),
+  host: { folders: [...below, ...services], packages: true, node: true },
   worker: { folders: ['contracts', 'kernel', 'formats'], packages: true, node: true },
   cli: { folders: ['contracts'], packages: [], node: true },
   page: { folders: ['contracts'], packages: true, node: false },
@@ -21,7 +40,7 @@ const allowed = {
 
 const specifiers =
   /(?:^|\s)(?:import|export)\s[^'"`;]*?from\s*['"]([^'"]+)['"]|(?:^|\s)import\s*['"]([^'"]+)['"]|import\(\s*['"]([^'"]+)['"]/g;
-const isTest = (file) => /\.test\.tsx?$/.test(file);
+const isTest = (file) => /\.(test|fixture)\.[jt]sx?$/.test(file);
 const within = (rule, value) => rule === true || (Array.isArray(rule) && rule.includes(value));
 
 function refusal(root, file, specifier) {
@@ -31,15 +50,18 @@ function refusal(root, file, specifier) {
     const target = relative(root, resolve(dirname(file), specifier))
       .split(sep)
       .join('/');
+    if (isTest(target)) return 'what stands in for something in tests stays in tests';
     if (inPackage)
       return target.startsWith(path.split('/').slice(0, 3).join('/')) ? undefined : 'a package sees only itself';
-    const [, from] = path.split('/');
-    const [top, to] = target.split('/');
+    const [, from, screen] = path.split('/');
+    const [top, to, ...inside] = target.split('/');
     if (top === 'packages') return 'a package is imported by its name';
     if (top !== 'src') return `src sees nothing of ${top}`;
-    if (from === 'page' && to === 'contracts' && target.includes('paths'))
-      return 'paths are for programs that run on Node';
-    return from === to || allowed[from]?.folders.includes(to) ? undefined : `${from} must not see ${to}`;
+    if (from === 'page' && to === 'page') return screenRefusal(screen, inside[0]);
+    if (from === to) return undefined;
+    if (from === 'page' && target.includes('paths')) return 'paths are for programs that run on Node';
+    if (!allowed[from]?.folders.includes(to)) return `${from} must not see ${to}`;
+    return services.includes(to) ? faceRefusal(from, to, inside.join('/')) : undefined;
   }
   if (inPackage) return undefined;
   const folder = path.split('/')[1];
@@ -53,6 +75,18 @@ function refusal(root, file, specifier) {
     .slice(0, specifier.startsWith('@') ? 2 : 1)
     .join('/');
   return within(rule.packages, name) ? undefined : `${folder} must not load ${name}`;
+}
+
+/** The host alone also fetches the handlers. */
+function faceRefusal(from, to, file) {
+  if (file === 'service.js' || (from === 'host' && /^operations(\.js$|\/)/.test(file))) return undefined;
+  return `${file} is private to ${to}`;
+}
+
+/** Within the page: all screens see what they share, and only the shell sees all of them. */
+function screenRefusal(from, to) {
+  const isFree = from === to || to === 'shared' || from === 'shell' || from?.includes('.');
+  return isFree ? undefined : `${from} must not see ${to}`;
 }
 
 export function findForbiddenImports(root) {

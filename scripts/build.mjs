@@ -1,6 +1,6 @@
 // Builds the programs into dist/. Names on the command line (runtime, programs, page) choose what; none means all.
-import { cpSync, readFileSync, renameSync, rmSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { cpSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { basename, join, resolve } from 'node:path';
 
 const root = resolve(import.meta.dirname, '..');
 const manifest = (folder) => JSON.parse(readFileSync(join(root, folder, 'package.json'), 'utf8'));
@@ -17,10 +17,11 @@ const targets = {
   programs: () =>
     replaceFolder('dist/programs', async (outdir) => {
       await Promise.all([
-        buildModules('.', { host: './src/host/main.ts', worker: './src/worker/main.ts' }, outdir),
+        buildModules('.', { ...programs, ...threads(), ...extensions() }, outdir),
         buildClient(join(outdir, 'client.cjs')),
       ]);
       cpSync(join(root, 'src/agents/built-in'), join(outdir, 'built-in'), { recursive: true });
+      cpSync(join(root, shipped, 'package.json'), join(outdir, basename(shipped), 'package.json'));
     }),
 
   page: async () => {
@@ -30,6 +31,26 @@ const targets = {
     await build({ configFile: join(root, 'src/page/vite.config.ts'), logLevel: 'warn', build: options });
   },
 };
+
+const programs = { host: './src/host/main.ts', worker: './src/worker/main.ts' };
+
+/** The plug-in that comes with the application: a package of its own, which agents load from its folder. */
+const shipped = 'src/skills/plugins/web-access';
+const extensions = () =>
+  Object.fromEntries(
+    readdirSync(join(root, shipped, 'extensions')).map((file) => [
+      join(basename(shipped), 'extensions', basename(file, '.ts')),
+      `./${shipped}/extensions/${file}`,
+    ]),
+  );
+
+/** Each `name.thread.ts` is a program that the others start in a thread. They find it beside themselves, by its name. */
+const threads = () =>
+  Object.fromEntries(
+    readdirSync(join(root, 'src'), { recursive: true })
+      .filter((file) => file.endsWith('.thread.ts'))
+      .map((file) => [basename(file, '.ts'), `./src/${file}`]),
+  );
 
 /** Filled aside and moved into place, so that a failed build leaves the last good one. */
 async function replaceFolder(folder, fill) {
@@ -67,7 +88,7 @@ async function buildModules(folder, entryPoints, outdir) {
     splitting: true,
     chunkNames: 'parts/[name]-[hash]',
     external: Object.keys(manifest(folder).dependencies).filter((name) => !bundled.includes(name)),
-    plugins: [englishOnly],
+    plugins: [englishOnly, facts],
     // Some bundled packages are CommonJS and ask for Node's modules with require.
     banner: {
       js: "import { createRequire as ulmiraRequire } from 'node:module'; const require = ulmiraRequire(import.meta.url);",
@@ -78,8 +99,31 @@ async function buildModules(folder, entryPoints, outdir) {
 /** CommonJS in one small file starts soonest, and the client does little else than start. */
 async function buildClient(outfile) {
   const { build } = await import('esbuild');
-  await build({ ...shared, entryPoints: [join(root, 'src/cli/main.ts')], outfile, format: 'cjs', minify: true });
+  await build({
+    ...shared,
+    entryPoints: [join(root, 'src/cli/main.ts')],
+    outfile,
+    format: 'cjs',
+    minify: true,
+    plugins: [facts],
+  });
 }
+
+/**
+ * A module `*.facts.ts` works out values from the contracts of all operations. That happens here, and the programs get the
+ * values alone: they start without the schemas.
+ */
+const facts = {
+  name: 'facts',
+  setup: ({ onLoad }) =>
+    onLoad({ filter: /\.facts\.ts$/ }, async ({ path }) => {
+      const { build } = await import('esbuild');
+      const { outputFiles } = await build({ ...shared, entryPoints: [path], format: 'esm', write: false });
+      const module = `data:text/javascript;base64,${Buffer.from(outputFiles[0].contents).toString('base64')}`;
+      const values = Object.entries(await import(module));
+      return { contents: values.map(([name, value]) => `export const ${name} = ${JSON.stringify(value)};`).join('\n') };
+    }),
+};
 
 /** The schema library brings its messages in sixty languages; a program loads one. */
 const englishOnly = {

@@ -2,11 +2,11 @@ import { execFileSync } from 'node:child_process';
 import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { type Connections, noConnections } from '../connections/service.js';
 import { emptyResourceSelection } from '../contracts/agents/resource-selection.js';
 import { AgentConfigurations } from './agent-configurations.js';
 import type { AgentStore } from './agent-store.js';
-import { type Connections, noConnections } from './connections.js';
-import { emptyLibrary } from './global-resources.js';
+import { emptyLibrary } from './global-resources.fixture.js';
 import { openTestWorkspace } from './workspace.fixture.js';
 
 const id = (digit: number) => `00000000-0000-4000-8000-00000000000${digit}`;

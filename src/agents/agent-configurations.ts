@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import type { Connections } from '../connections/service.js';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import { AgentCreateSchema, type AgentUpdateSchema } from '../contracts/agents/agent-changes.js';
 import type { AgentValidationSchema, FieldErrorSchema } from '../contracts/agents/agents.js';
@@ -11,7 +12,6 @@ import { firstRows } from '../kernel/pages.js';
 import { cutText } from '../kernel/text.js';
 import type { AgentIcons } from './agent-icons.js';
 import type { AgentStore } from './agent-store.js';
-import type { Connections } from './connections.js';
 import type { PiPlugins, SkillLibrary } from './global-resources.js';
 import { bindingErrors, connectorConfigurationErrors } from './readiness/configuration-errors.js';
 import { selectedInputErrors } from './readiness/selected-inputs.js';
@@ -108,8 +108,9 @@ export class AgentConfigurations {
     await this.services.library.validate(selection).catch((error) => {
       throw refusal((error instanceof Error && error.message) || 'Invalid resource selection.');
     });
-    const installed = new Set((await this.services.plugins.inventory()).map(({ id }) => id));
-    if (!selection.plugins.every((id) => installed.has(id))) throw refusal('Choose an installed Pi package.');
+    const installed = selection.plugins.length > 0 ? await this.services.plugins.inventory() : [];
+    const isInstalled = (id: string) => installed.some((plugin) => plugin.id === id);
+    if (!selection.plugins.every(isInstalled)) throw refusal('Choose an installed Pi package.');
     const [unknown] = bindingErrors(this.services.connections, selection.connections);
     if (unknown) throw refusal(unknown.message);
   }

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { atomicFile } from '../kernel/atomic-file.js';
-import { JsonStore, type JsonStoreOptions, StoredFileError } from '../kernel/json-store.js';
+import { JsonStore, type JsonStoreOptions } from '../kernel/json-store.js';
 import { managedPath } from '../kernel/managed-path.js';
 import { readRegularFile } from '../kernel/regular-file.js';
 import { explainRefusedFile } from '../kernel/text-file.js';
@@ -30,13 +30,13 @@ export class AgentJson<Value> {
   /** The saved value, shared and frozen. */
   async read(agent: Folder): Promise<Value> {
     const store = await this.#storeOf(agent);
-    return store.read().catch(explain);
+    return store.read().catch(explainRefusedFile);
   }
 
   /** Saves what `change` makes of the value; see `JsonStore.revise`. */
   async revise(agent: Folder, change: (current: Value) => Value | Promise<Value>): Promise<Value> {
     const store = await this.#storeOf(agent);
-    return store.revise(change).catch(explain);
+    return store.revise(change).catch(explainRefusedFile);
   }
 
   async #storeOf(agent: Folder): Promise<JsonStore<Value>> {
@@ -46,6 +46,3 @@ export class AgentJson<Value> {
     return store;
   }
 }
-
-const explain = (error: unknown): never =>
-  explainRefusedFile(error instanceof StoredFileError && error.code === 'unreadable' ? error.cause : error);

@@ -6,7 +6,7 @@ import { emptyResourceSelection } from '../contracts/agents/resource-selection.j
 import { sha256 } from '../kernel/json.js';
 import { AgentResources } from './agent-resources.js';
 import type { AgentStore } from './agent-store.js';
-import { emptyLibrary } from './global-resources.js';
+import { emptyLibrary } from './global-resources.fixture.js';
 import { openTestWorkspace } from './workspace.fixture.js';
 
 const skill = (name: string) => `---\nname: ${name}\ndescription: Helps.\n---\n`;
@@ -18,7 +18,7 @@ let resources: AgentResources;
 let agent: AgentRecordSchema;
 beforeEach(async () => {
   ({ root, agents } = await openTestWorkspace());
-  resources = new AgentResources(agents);
+  resources = new AgentResources(agents, { library: emptyLibrary });
   agent = await agents.create({ name: 'Report', instructions: 'Be brief.' }, 'report');
 });
 
@@ -88,42 +88,32 @@ test('an agent that comes with the application has its own texts, whatever lies 
   expect(await resources.materializeVersion(await resources.snapshot('dar-idovad'))).toBeUndefined();
 });
 
-test.each([
-  [
-    'a skill without a description',
-    () => put('skills/a/SKILL.md', '---\nname: a\n---\n'),
-    'Skill metadata is invalid;',
-  ],
-  ['missing instructions', () => rm(join(agent.directory, 'AGENTS.md')), 'Agent instructions resource is missing.'],
-  [
-    'five files of a megabyte',
-    () => Promise.all([1, 2, 3, 4, 5].map((n) => put(`skills/${n}`, 'x'.repeat(2 ** 20)))),
-    'Agent resources exceed',
-  ],
-])('%s stops a run, but can still be listed', async (_, damage, detail) => {
-  await damage();
+test('what is wrong in its folder is named and left out, and the agent works without it', async () => {
+  await put('skills/a/SKILL.md', '---\nname: a\n---\n');
+  await put('skills/b/SKILL.md', skill('b'));
+  await put('skills/huge', 'x'.repeat(2 ** 20 + 1));
+  await symlink(root, join(agent.directory, 'scripts', 'link'));
+  await Promise.all([1, 2, 3, 4, 5].map((n) => put(`scripts/${n}`, 'x'.repeat(2 ** 20 - 100))));
+  const { resources: texts, warnings } = await resources.snapshot(agent.id);
+  const four = [1, 2, 3, 4].map((n) => `scripts/${n}`);
+  expect([...texts.keys()]).toEqual(['AGENTS.md', 'skills/b/SKILL.md', ...four]);
+  expect(warnings).toEqual([
+    expect.stringMatching(/^skills\/a\/SKILL\.md was left out: .* requires string name and description/),
+    expect.stringMatching(/^skills\/huge was left out: .* no larger than 1 MiB/),
+    'scripts/5 was left out: Agent resources exceed the 4 MiB/256 file snapshot limit.',
+    expect.stringMatching(/^scripts\/link was left out: .* symbolic links/),
+  ]);
+
+  await rm(join(agent.directory, 'AGENTS.md'));
   await expect(resources.snapshot(agent.id)).rejects.toEqual(
-    expect.objectContaining({ code: 'AGENT_INVALID', detail: expect.stringContaining(detail) }),
+    refused('AGENT_INVALID', 'Agent instructions resource is missing.'),
   );
-  await resources.list({ agentId: agent.id, offset: 0 });
 });
 
-test('a check follows every change of the files', async () => {
-  const path = 'skills/mail/SKILL.md';
-  const link = join(agent.directory, 'scripts', 'link');
-  const changes: [() => Promise<unknown>, boolean][] = [
-    [() => put(path, skill('mail')), true],
-    [() => put(path, skill('mail').replace('name', 'nome')), false],
-    [() => put(path, skill('post')), true],
-    [() => symlink(root, link), false],
-    [() => rm(link), true],
-    [() => rm(join(agent.directory, 'AGENTS.md')), false],
-  ];
-  for (const [change, hasResources] of changes) {
-    await change();
-    for (const _ of [1, 2])
-      expect(await resources.check(agent.id)).toMatchObject({ agent: { id: agent.id }, hasResources });
-  }
+test('a check tells whether a run would find what it needs', async () => {
+  expect(await resources.check(agent.id)).toMatchObject({ agent: { id: agent.id }, hasResources: true });
+  await rm(join(agent.directory, 'AGENTS.md'));
+  expect(await resources.check(agent.id)).toMatchObject({ hasResources: false });
   const library = { ...emptyLibrary, snapshot: () => Promise.reject(new Error('damaged')) };
   await put('AGENTS.md', 'Be brief.');
   await agents.update({ ...seen(), patch: { resourceSelection: emptyResourceSelection() } });
@@ -131,7 +121,7 @@ test('a check follows every change of the files', async () => {
   await expect(resources.check('nobody')).rejects.toEqual(refused('AGENT_NOT_FOUND'));
 });
 
-test('a link or the 257th file ends a listing and a run alike', async () => {
+test('a link or the 257th file ends a listing', async () => {
   await symlink(root, join(agent.directory, 'scripts', 'link'));
   await expect(resources.list({ agentId: agent.id, offset: 0 })).rejects.toMatchObject({
     code: 'AGENT_INVALID',
@@ -148,7 +138,7 @@ test('a link or the 257th file ends a listing and a run alike', async () => {
   await expect(resources.list({ agentId: agent.id, offset: 0 })).rejects.toEqual(
     refused('AGENT_INVALID', 'An Agent supports at most 256 resource files.'),
   );
-  await expect(resources.snapshot(agent.id)).rejects.toEqual(refused('AGENT_INVALID'));
+  expect((await resources.snapshot(agent.id)).warnings).toEqual([expect.stringMatching(/^scripts\/last was left out/)]);
 });
 
 test('a text is read in pages, and only as long as it stays the same', async () => {

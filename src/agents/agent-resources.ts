@@ -19,8 +19,14 @@ import { mapsAsObjects } from '../kernel/records.js';
 import { textFile } from '../kernel/text-file.js';
 import type { AgentStore } from './agent-store.js';
 import { builtinFor } from './built-in-resources.js';
-import { emptyLibrary, type SkillLibrary } from './global-resources.js';
-import { listResourceFiles, ResourceFileChecks, readResourceFiles, resourceText } from './resource-files.js';
+import type { SkillLibrary } from './global-resources.js';
+import {
+  hasInstructions,
+  listResourceFiles,
+  type ResourceTexts,
+  readResourceFiles,
+  resourceText,
+} from './resource-files.js';
 
 type Texts = ReadonlyMap<string, string>;
 
@@ -28,10 +34,12 @@ type Texts = ReadonlyMap<string, string>;
 export interface ResourceSnapshot {
   readonly agent: AgentRecordSchema;
   readonly resources: Texts;
+  /** The agent's files that were left out, and why. */
+  readonly warnings: readonly string[];
 }
 
 export interface ResourceSources {
-  readonly library?: SkillLibrary;
+  readonly library: SkillLibrary;
   /** The files of the skills that come with the application, below "predefine-skills". */
   readonly productSkills?: (ids: readonly string[]) => Texts;
 }
@@ -45,11 +53,10 @@ const conflict = (detail: string) => new AgentStoreError('AGENT_CONFLICT', detai
 export class AgentResources {
   readonly #library: SkillLibrary;
   readonly #productSkills: (ids: readonly string[]) => Texts;
-  readonly #checks = new ResourceFileChecks();
 
   constructor(
     private readonly agents: Pick<AgentStore, 'access' | 'look'>,
-    { library = emptyLibrary, productSkills = () => new Map() }: ResourceSources = {},
+    { library, productSkills = () => new Map() }: ResourceSources,
   ) {
     this.#library = library;
     this.#productSkills = productSkills;
@@ -65,11 +72,11 @@ export class AgentResources {
   async check(agentId: string): Promise<{ readonly agent: AgentRecordSchema; readonly hasResources: boolean }> {
     const [agent, hasOwn] = await this.agents.look(
       agentId,
-      async (agent) => [agent, builtinFor(agent) !== null || (await this.#checks.accepts(agent.directory))] as const,
+      async (agent) => [agent, builtinFor(agent) !== null || (await hasInstructions(agent.directory))] as const,
     );
     const hasResources =
       hasOwn &&
-      (await this.#withSkills(agent, new Map()).then(
+      (await this.#withSkills(agent, { texts: new Map(), warnings: [] }).then(
         () => true,
         () => false, // a run that starts hears why
       ));
@@ -81,15 +88,16 @@ export class AgentResources {
     return this.#withSkills(agent, await ownTexts(agent));
   }
 
-  async #withSkills(agent: AgentRecordSchema, own: Texts): Promise<ResourceSnapshot> {
-    return { agent, resources: new Map([...own, ...this.#assigned(agent), ...(await this.#selected(agent))]) };
+  async #withSkills(agent: AgentRecordSchema, { texts, warnings }: ResourceTexts): Promise<ResourceSnapshot> {
+    const resources = new Map([...texts, ...this.#assigned(agent), ...(await this.#selected(agent))]);
+    return { agent, resources, warnings };
   }
 
   /**
    * Writes the snapshot of an agent whose texts are not all in its folder into a folder that is named after them, and
    * gives its path. Folders of earlier versions stay: a run may still use them.
    */
-  async materializeVersion({ agent, resources }: ResourceSnapshot): Promise<string | undefined> {
+  async materializeVersion({ agent, resources }: Omit<ResourceSnapshot, 'warnings'>): Promise<string | undefined> {
     if (!agent.harnessResources && !agent.resourceSelection?.skills.length) return undefined;
     const folder = `harness-resources/${sha256(JSON.stringify(resources, mapsAsObjects))}`;
     for (const [path, text] of resources) {
@@ -176,5 +184,7 @@ export class AgentResources {
   }
 }
 
-const ownTexts = async (agent: AgentRecordSchema): Promise<Texts> =>
-  builtinFor(agent) ?? readResourceFiles(agent.directory);
+async function ownTexts(agent: AgentRecordSchema): Promise<ResourceTexts> {
+  const built = builtinFor(agent);
+  return built ? { texts: built, warnings: [] } : readResourceFiles(agent.directory);
+}

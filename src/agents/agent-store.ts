@@ -1,5 +1,6 @@
 import { resolve } from 'node:path';
 import type { z } from 'zod';
+import type { AvailableConnection } from '../connections/service.js';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import { type AgentCreateSchema, AgentDeleteSchema, AgentUpdateSchema } from '../contracts/agents/agent-changes.js';
 import type { AgentIconId } from '../contracts/agents/icons.js';
@@ -17,7 +18,6 @@ import { consentedAgent, tracedAgent, updatedAgent } from './agent-changes.js';
 import { requireAgentFolder } from './agent-folder.js';
 import { bootstrapWorkspace } from './bootstrap.js';
 import { type AffectedAgent, withoutConnection } from './connection-removal.js';
-import type { AvailableConnection } from './connections.js';
 import { createAgent } from './creation.js';
 import { type CreationOrigin, creationRequest } from './creation-request.js';
 import { deleteAgent } from './deletion.js';

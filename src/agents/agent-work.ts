@@ -2,8 +2,8 @@ import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import type { AgentDeleteSchema } from '../contracts/agents/agent-changes.js';
 import type { AgentArchiveSchema } from '../contracts/agents/organization.js';
 import { Refusal } from '../contracts/operation.js';
-import type { AgentRuntime } from '../executions/agent-runtime.js';
 import { AgentStoreError } from '../kernel/errors.js';
+import type { SettingsStore } from '../settings/service.js';
 import type { AgentStore } from './agent-store.js';
 import { type Marks, whileMarked } from './marks.js';
 
@@ -11,21 +11,55 @@ import { type Marks, whileMarked } from './marks.js';
 export interface AgentSchedules {
   isBusy(): boolean;
   pauseAgent(agentId: string): Promise<unknown>;
-  /** Deletes the agent's schedules with their runs, after putting aside what these have published. */
-  deleteAgent(agentId: string): Promise<unknown>;
+  /** The agents that schedules or their runs name beside these. */
+  orphanAgentIds(agentIds: ReadonlySet<string>): Promise<readonly string[]>;
+  /** Deletes the agent's schedules with their runs. Before that, `putAside` gets the output folders of the runs. */
+  deleteAgent(agentId: string, putAside: (folders: readonly string[]) => Promise<unknown>): Promise<void>;
+  /** Whether this execution is a run of the schedule. */
+  hasRun(scheduleId: string, executionId: string): Promise<boolean>;
+}
+
+/** Stands in where no schedules are kept. */
+export const noSchedules: AgentSchedules = {
+  isBusy: () => false,
+  pauseAgent: async () => {},
+  orphanAgentIds: async () => [],
+  deleteAgent: async (_agentId, putAside) => void (await putAside([])),
+  hasRun: async () => false,
+};
+
+/** What agents do at the moment. */
+export interface AgentRuns {
+  isBusy(agentId: string): boolean;
+  activeExecutionId(agentId: string): string | null;
+  /** Resolves when the agent has stopped. */
+  cancelTarget(agentId: string): Promise<void>;
+  /** Forgets an idle agent with all that it did. */
+  removeTarget(agentId: string, directory: string | undefined): void;
+}
+
+/** What agents have published stays when they go. */
+export interface PublishedFiles {
+  /** Keeps what is left of all other agents apart, and what is in the folders. */
+  archiveRemoved(
+    place: ReturnType<SettingsStore['outputPlace']>,
+    agents: { readonly liveAgentIds: ReadonlySet<string>; readonly retiredFolders: readonly string[] },
+  ): Promise<unknown>;
 }
 
 /** All that can be going on around an agent when it is to be put away. */
 export interface AgentWork {
   readonly agents: AgentStore;
   readonly marks: Marks;
-  readonly runtime?: Pick<AgentRuntime, 'isBusy' | 'cancelTarget' | 'removeTarget'>;
-  readonly schedules?: AgentSchedules;
+  readonly runtime: AgentRuns;
+  readonly schedules: AgentSchedules;
+  readonly store: Pick<SettingsStore, 'outputPlace'>;
+  readonly outputs: PublishedFiles;
 }
 
 /** Stops the agent and deletes it with everything that is its own. */
 export async function deleteAgent(
-  { agents, marks, runtime, schedules }: AgentWork,
+  { agents, marks, runtime, schedules, store, outputs }: AgentWork,
   request: AgentDeleteSchema,
 ): Promise<{ agentId: string; deleted: true }> {
   const { agentId, expectedRevision } = request;
@@ -36,10 +70,14 @@ export async function deleteAgent(
   return whileMarked(marks.deleting, agentId, async () => {
     const agent = (await agents.list()).find(({ id }) => id === agentId); // its folder may be gone already
     if (agent) requireOwnAtRevision(agent, expectedRevision);
-    await runtime?.cancelTarget(agentId);
-    await schedules?.deleteAgent(agentId);
+    await runtime.cancelTarget(agentId);
+    await schedules.deleteAgent(agentId, async (retiredFolders) => {
+      const liveAgentIds = await agents.retainedIds();
+      liveAgentIds?.delete(agentId);
+      if (liveAgentIds) await outputs.archiveRemoved(store.outputPlace(), { liveAgentIds, retiredFolders });
+    });
     const deleted = await agents.delete(request);
-    runtime?.removeTarget(agentId, agent?.directory);
+    runtime.removeTarget(agentId, agent?.directory);
     return deleted;
   });
 }
@@ -51,12 +89,12 @@ export async function archiveAgent(
 ): Promise<{ agentId: string; revision: number; archived: boolean }> {
   const { agentId, expectedRevision, archived } = request;
   const marked = [marks.organizing, marks.starting, marks.deleting].some((mark) => mark.has(agentId));
-  if (marked || runtime?.isBusy(agentId)) {
+  if (marked || runtime.isBusy(agentId)) {
     throw new Refusal('EXECUTION_BUSY', "Finish or stop this Agent's active work before archiving or restoring.");
   }
   return whileMarked(marks.organizing, agentId, async () => {
     requireOwnAtRevision(await agents.get(agentId), expectedRevision);
-    await schedules?.pauseAgent(agentId).catch((error) => {
+    await schedules.pauseAgent(agentId).catch((error) => {
       const detail =
         error instanceof Error ? error.message : 'Cannot pause schedules. Agent archive state is unchanged.';
       throw new Refusal('AGENT_CONFLICT', detail);

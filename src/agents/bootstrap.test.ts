@@ -2,13 +2,14 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, mkdtemp, readdir, readFile, rm, rmdir, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
 import {
   DEFAULT_AGENT_TOOLS,
   emptyResourceSelection,
   HISTORY_RESOURCE_TOOLS,
 } from '../contracts/agents/resource-selection.js';
+import { JsonStore } from '../kernel/json-store.js';
 import { AgentStore } from './agent-store.js';
 import { builtinResources } from './built-in-texts.js';
 
@@ -255,6 +256,22 @@ test.each<[string, { [name: string]: string } | undefined, string | undefined]>(
     expect(await readdir(path('agents'))).toHaveLength(SYSTEM_AGENT_IDS.length);
     expect((await saved()).creating).toEqual([]);
   }
+});
+
+test('a start on a full disk leaves what was cut short for the next one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => void vi.restoreAllMocks());
+  const store = open();
+  await store.bootstrap();
+  const { directory } = await store.create({ name: 'Report' }, 'report');
+  await writeFile(join(directory, '.creation-owner'), token);
+  await edit((registry) => registry.creating.push({ agent: registry.agents.pop(), token }));
+  const full = Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' });
+  vi.spyOn(JsonStore.prototype, 'revise').mockRejectedValueOnce(full).mockRejectedValueOnce(full);
+  expect(await open().bootstrap()).toHaveLength(SYSTEM_AGENT_IDS.length);
+  expect((await saved()).creating).toHaveLength(1);
+  await open().bootstrap();
+  expect((await saved()).creating).toEqual([]);
 });
 
 test('a start finishes a deletion whose folder is half removed, and no other', async () => {

@@ -1,6 +1,6 @@
 import { dirname } from 'node:path';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
-import { AgentStoreError } from '../kernel/errors.js';
+import { AgentStoreError, failedWith } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { renewAgentFolder } from './agent-folder.js';
 import { writeAssistantFiles } from './assistant-files.js';
@@ -15,9 +15,21 @@ export async function bootstrapWorkspace(registry: RegistryAccess): Promise<Agen
   await reconcileCreations(registry);
   await reconcileDeletions(registry);
   await addMissingAgents(registry);
-  const { agents } = await registry.revise((current) => withCodemodeDefaults(withDefinitions(current)));
-  await writeAssistantFiles(agents);
+  const { agents } = await registry
+    .revise((current) => withCodemodeDefaults(withDefinitions(current)))
+    .catch(async (error) => {
+      waitForRoom(error);
+      return registry.read();
+    });
+  await writeAssistantFiles(agents).catch(waitForRoom);
   return agents.filter(({ ownership }) => ownership === 'system');
+}
+
+/** On a full disk an upgrade waits for the next start: the agents work as they are. */
+function waitForRoom(error: unknown): void {
+  const { cause = error } = error as { cause?: unknown };
+  if (!failedWith(cause, 'ENOSPC', 'EDQUOT')) throw error;
+  console.error('The disk is full, so the agents that come with the application stay as they are:', error);
 }
 
 async function addMissingAgents(registry: RegistryAccess): Promise<void> {

@@ -6,7 +6,7 @@ import { SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
 import { AgentCreateSchema } from '../contracts/agents/agent-changes.js';
 import { ResourceWriteSchema, UploadBeginSchema } from '../contracts/agents/resources.js';
 import { groupsOf, type OperationId, operationIds } from '../contracts/catalogue.js';
-import { families } from '../contracts/families.js';
+import { registry } from '../contracts/families.js';
 import { EvaluationPlanSchema } from '../contracts/improvement/evaluation.js';
 import { MAX_JSON_BYTES } from '../contracts/limits.js';
 import { OntologySchemaInputSchema, OntologyTraverseInputSchema } from '../contracts/ontology/ontology.js';
@@ -36,7 +36,7 @@ const awaited: { readonly [Id in OperationId]?: z.ZodType | null } = {
 };
 
 test('inputs that agents send without looking them up are accepted', () => {
-  const described = new Map<string, Operation>(families.flatMap((family) => Object.entries(family)));
+  const described = new Map<string, Operation>(registry.operations);
   const values: Record<string, string> = { agentId: 'dar-idovad', topic: 'agents', path: 'reports/week.md' };
   const ready = [...everything.matchAll(/`([\w.-]+)` `(\{.*?\})`/g)];
   expect(ready.length).toBeGreaterThan(0);

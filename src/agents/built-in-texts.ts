@@ -35,6 +35,10 @@ const resources = new Map(
 /** The texts that come with an agent, by their paths in its folder; null for an agent without any. */
 export const builtinResources = (agentId: string): ReadonlyMap<string, string> | null => resources.get(agentId) ?? null;
 
+/** The prompt examples that come with a system agent, as YAML. */
+export const builtinPrompts = (agentId: string): string =>
+  textOf(`prompts/${agentId === 'dar-idovad' ? 'general' : agentId}.yaml`, '\n');
+
 /** Manuals for agents. A file holds the summary, an empty line and the sentences of the only paragraph, one a line. */
 export const guides = guideTopics.map((topic) => {
   const [summary = '', , ...sentences] = textOf(`guides/${topic}.md`, '\n').trimEnd().split('\n');

@@ -31,12 +31,11 @@ export async function reconcileDeletions(registry: RegistryAccess): Promise<void
     if (agent?.ownership !== 'user') throw new AgentStoreError('AGENT_STORAGE_FAILED', 'Invalid pending deletion.');
     try {
       await removeAgentFolder(agent.directory);
+      await registry.revise((current) => forget(current, id));
     } catch (error) {
       if (error instanceof AgentStoreError) throw error;
-      console.error(`The files of a deleted agent are still at ${agent.directory}:`, error);
-      continue;
+      console.error(`The deletion of the agent at ${agent.directory} is not complete:`, error);
     }
-    await registry.revise((current) => forget(current, id));
   }
 }
 

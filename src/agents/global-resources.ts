@@ -24,15 +24,3 @@ export interface SkillLibrary {
 export interface PiPlugins {
   inventory(): Promise<readonly { readonly id: string; readonly path: string; readonly enabled: boolean }[]>;
 }
-
-/** Stands in where no skills are kept. */
-export const emptyLibrary: SkillLibrary = {
-  validate: async ({ skills }) => {
-    if (skills.length > 0) throw new Error('Skill not found. Refresh the library.');
-  },
-  transfer: async ({ skills }) => skills.map((skill) => ({ ...skill, enabled: false, files: null })),
-  snapshot: async () => new Map(),
-};
-
-/** Stands in where no packages are kept. */
-export const noPlugins: PiPlugins = { inventory: async () => [] };

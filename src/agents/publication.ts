@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, rm, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { AgentRecordSchema } from '../contracts/agents/agent.js';
-import { AgentStoreError } from '../kernel/errors.js';
+import { AgentStoreError, isDiskRefusal } from '../kernel/errors.js';
 import { removeTree } from '../kernel/remove-tree.js';
 import { textFile } from '../kernel/text-file.js';
 import { agentFolderStands, makeAgentFolder } from './agent-folder.js';
@@ -78,11 +78,19 @@ async function fillFolder({ agent, token, instructions, prepare }: NewAgent & In
   return prepare ? AgentRecordSchema.parse({ ...agent, ...(await prepare(agent)) }) : agent;
 }
 
-/** Removes what a killed process left of its creations. A folder that may be somebody else's stops it, and stays. */
+/**
+ * Removes what a killed process left of its creations. A folder that may be somebody else's stops it, and stays. What the
+ * disk does not let it finish now stays noted for the next time.
+ */
 export async function reconcileCreations(registry: RegistryAccess): Promise<void> {
   for (const intent of (await registry.read()).creating) {
-    if (await isHalfMade(intent)) await removeMarked(intent.agent.directory);
-    await registry.revise((current) => withoutIntents(current, [intent]));
+    try {
+      if (await isHalfMade(intent)) await removeMarked(intent.agent.directory);
+      await registry.revise((current) => withoutIntents(current, [intent]));
+    } catch (error) {
+      if (!isDiskRefusal(error)) throw error;
+      console.error(`An agent that was never finished is still noted for ${intent.agent.directory}:`, error);
+    }
   }
 }
 

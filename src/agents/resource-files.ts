@@ -1,100 +1,85 @@
-import { readdir } from 'node:fs/promises';
-import { skillMetadata } from '../formats/skill-metadata.js';
-import { isStaged } from '../kernel/atomic-file.js';
+import {
+  checkResource,
+  MAX_RESOURCE_BYTES,
+  MAX_RESOURCE_FILES,
+  type ResourceFile,
+  resourceFiles,
+} from '../formats/agent-resources.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { managedEntry } from '../kernel/managed-path.js';
-import { stampOf } from '../kernel/regular-file.js';
 import { textFile } from '../kernel/text-file.js';
 
-const MAX_FILES = 256;
-const MAX_BYTES = 4 * 2 ** 20;
+const MAX_TEXT_BYTES = 2 ** 20;
 
 const invalid = (detail: string) => new AgentStoreError('AGENT_INVALID', detail);
-
-/** A file that shapes how the agent works. */
-export interface ResourceFile {
-  readonly path: string;
-  /** The same, from the root of the disk. */
-  readonly file: string;
-  readonly stamp: string;
-}
 
 /** The instructions, skills and scripts in an agent's folder, always in the same order. A link among them is refused. */
 export async function listResourceFiles(directory: string): Promise<ResourceFile[]> {
   const files: ResourceFile[] = [];
-  for await (const file of resourceFiles(directory)) {
-    if (files.length === MAX_FILES) throw invalid(`An Agent supports at most ${MAX_FILES} resource files.`);
-    files.push(file);
+  for await (const found of resourceFiles(directory)) {
+    if ('error' in found) throw naming(found.path, found.error);
+    if (files.length === MAX_RESOURCE_FILES) {
+      throw invalid(`An Agent supports at most ${MAX_RESOURCE_FILES} resource files.`);
+    }
+    files.push(found);
   }
   return files;
 }
 
 /** The text of one of them, or null when an editor has just taken it away. */
-export const resourceText = ({ path, file }: ResourceFile): Promise<string | null> =>
-  textFile(file).catch(naming(path));
+export const resourceText = ({ path, file }: Pick<ResourceFile, 'path' | 'file'>): Promise<string | null> =>
+  textFile(file, MAX_TEXT_BYTES).catch((error) => {
+    throw naming(path, error);
+  });
 
 /** One of many files is at fault: its owner has to know which. */
-const naming = (path: string) => (error: unknown) => {
-  throw error instanceof AgentStoreError ? new AgentStoreError(error.code, error.detail, [path]) : error;
-};
+const naming = (path: string, error: unknown): unknown =>
+  error instanceof AgentStoreError ? new AgentStoreError(error.code, error.detail, [path]) : error;
 
-/** The texts of all these files, checked: an agent does not run with half of what its owner has written. */
-export async function readResourceFiles(directory: string): Promise<Map<string, string>> {
+export interface ResourceTexts {
+  readonly texts: ReadonlyMap<string, string>;
+  /** What was left out, and why. */
+  readonly warnings: readonly string[];
+}
+
+/** The texts with which an agent works. Without its instructions it would be another one; any other file can be missed. */
+export async function readResourceFiles(directory: string): Promise<ResourceTexts> {
   const texts = new Map<string, string>();
+  const leftOut = new Map<string, string[]>();
   let bytes = 0;
-  for await (const file of resourceFiles(directory)) {
-    const { path } = file;
-    const text = await resourceText(file);
-    if (text === null) continue;
-    bytes += Buffer.byteLength(text);
-    if (bytes > MAX_BYTES || texts.size === MAX_FILES) {
-      throw invalid('Agent resources exceed the 4 MiB/256 file snapshot limit.');
+  for await (const found of resourceFiles(directory)) {
+    const { path } = found;
+    try {
+      if ('error' in found) throw found.error;
+      const text = await resourceText(found);
+      if (text === null) continue;
+      const size = Buffer.byteLength(text);
+      if (bytes + size > MAX_RESOURCE_BYTES || texts.size === MAX_RESOURCE_FILES) throw invalid(TOO_MUCH);
+      checkResource(path, text);
+      texts.set(path, text);
+      bytes += size;
+    } catch (error) {
+      if (path === 'AGENTS.md') throw naming(path, error);
+      const reason = reasonOf(error);
+      leftOut.set(reason, [...(leftOut.get(reason) ?? []), path]);
     }
-    if (path.endsWith('/SKILL.md')) requireSkillMetadata(path, text);
-    texts.set(path, text);
   }
   if (!texts.has('AGENTS.md')) throw invalid('Agent instructions resource is missing.');
-  return texts;
+  return { texts, warnings: [...leftOut].map(([reason, paths]) => `${nameSome(paths)} left out: ${reason}`) };
 }
 
-/** Knows which agents' files `readResourceFiles` accepts. It reads them again only when one has changed. */
-export class ResourceFileChecks {
-  /** The stamps of the files that were accepted, by the agent's folder. */
-  readonly #accepted = new Map<string, string>();
+const TOO_MUCH = 'Agent resources exceed the 4 MiB/256 file snapshot limit.';
 
-  async accepts(directory: string): Promise<boolean> {
-    try {
-      // Taken before the texts are read: a change in between shows at the next check.
-      const found = JSON.stringify(await listResourceFiles(directory));
-      if (this.#accepted.get(directory) !== found) {
-        await readResourceFiles(directory);
-        this.#accepted.set(directory, found);
-      }
-      return true;
-    } catch {
-      return false; // whoever reads the files hears why
-    }
-  }
+function reasonOf(error: unknown): string {
+  if (error instanceof AgentStoreError && error.detail) return error.detail;
+  return error instanceof Error ? error.message : String(error);
 }
 
-function requireSkillMetadata(path: string, text: string): void {
-  try {
-    skillMetadata(path, text);
-  } catch (cause) {
-    const detail = 'Skill metadata is invalid; name and description must be nonempty strings.';
-    throw Object.assign(new AgentStoreError('AGENT_INVALID', detail, [path]), { cause });
-  }
-}
+const nameSome = ([first = '', ...others]: readonly string[]): string =>
+  others.length > 0 ? `${first} and ${others.length} more files were` : `${first} was`;
 
-async function* resourceFiles(directory: string): AsyncGenerator<ResourceFile> {
-  for (const path of ['AGENTS.md', 'skills', 'scripts']) yield* filesAt(directory, path);
-}
-
-async function* filesAt(directory: string, path: string): AsyncGenerator<ResourceFile> {
-  const { path: file, entry } = await managedEntry(directory, path).catch(naming(path));
-  if (!entry) return;
-  if (!entry.isDirectory()) return yield { path, file, stamp: stampOf(entry) };
-  for (const name of (await readdir(file)).sort()) {
-    if (!isStaged(name)) yield* filesAt(directory, `${path}/${name}`);
-  }
+/** Whether `readResourceFiles` gives anything. */
+export async function hasInstructions(directory: string): Promise<boolean> {
+  const found = await managedEntry(directory, 'AGENTS.md').catch(() => undefined); // whoever reads it hears why
+  return found?.entry?.isFile() === true && found.entry.size <= MAX_TEXT_BYTES;
 }

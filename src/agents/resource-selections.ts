@@ -1,10 +1,10 @@
 import { join } from 'node:path';
+import type { AvailableConnection } from '../connections/service.js';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
 import { atomicFile } from '../kernel/atomic-file.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { mapsAsObjects } from '../kernel/records.js';
-import type { AvailableConnection } from './connections.js';
 import { type Registry, revisedAgent, withAgents } from './registry.js';
 import type { RegistryAccess } from './registry-file.js';
 import { defaultSelection } from './system-agents.js';

@@ -1,19 +1,7 @@
-import type { OperationId } from '../contracts/catalogue.js';
 import { parseObject, readInputFile, readStandardInput } from './input.js';
+import { secrets } from './operations.facts.js';
 import { ArgumentError, readOptions } from './options.js';
 import type { Command, Request } from './request.js';
-
-/** Arguments stay in the shell's history and show in the list of processes. */
-const carriesSecret: ReadonlySet<string> = new Set<OperationId>([
-  'vopra.auth.login',
-  'provider.key.save',
-  'provider.auth.submit',
-  'mail.credentials.save',
-  'connections.credential.save',
-  'skills.credentials.save',
-  'desktop.unlock',
-  'desktop.password',
-]);
 
 /** `call <operation> [<JSON>]`, for every operation there is. */
 export function callCommand(args: readonly string[]): Command {
@@ -38,7 +26,8 @@ async function callRequest(operation: string, args: readonly string[]): Promise<
   ];
   const [read = () => '{}', ...more] = sources;
   if (more.length > 0) throw new ArgumentError(oneSource);
-  if (positional.length > 0 && carriesSecret.has(operation)) {
+  if (positional.length > 0 && secrets.includes(operation)) {
+    // Arguments stay in the shell's history and show in the list of processes.
     throw new ArgumentError('Read sign-in JSON from --stdin or --input-file, not arguments.');
   }
   return { operation, input: parseObject(await read()), idempotencyKey: values.get('--idempotency-key') };

@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs';
-import { MAX_JSON_BYTES } from '../contracts/limits.js';
+import { EXCEEDS_LIMIT, MAX_JSON_BYTES } from '../contracts/limits.js';
 import { ArgumentError } from './options.js';
 
 export function readStandardInput(): Promise<string> {
@@ -14,7 +14,7 @@ async function readBounded(source: AsyncIterable<Buffer>): Promise<string> {
   let size = 0;
   for await (const chunk of source) {
     size += chunk.length;
-    if (size > MAX_JSON_BYTES) throw new ArgumentError(`Input exceeds ${MAX_JSON_BYTES} UTF-8 bytes.`);
+    if (size > MAX_JSON_BYTES) throw new ArgumentError(`Input ${EXCEEDS_LIMIT}`);
     chunks.push(chunk);
   }
   // Bytes that are no UTF-8 would otherwise arrive as other characters than were typed, in a password too.

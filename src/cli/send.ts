@@ -1,21 +1,27 @@
 import { lstatSync } from 'node:fs';
 import { connect } from 'node:net';
 import { type Envelope, failure } from '../contracts/failure.js';
-import { MAX_JSON_BYTES } from '../contracts/limits.js';
-import { patienceFor } from './patience.js';
+import { EXCEEDS_LIMIT, MAX_JSON_BYTES } from '../contracts/limits.js';
+import { patience } from './operations.facts.js';
 import type { Request } from './request.js';
 
+const PATIENCE_MS = 5_000;
+const longer = new Map(patience);
+
 const MAX_REPLY_BYTES = MAX_JSON_BYTES + 1; // with its newline
+
+/** The path at which an application of this account listens, when it does. */
+export const ownSocket = (paths: readonly string[]): string => paths.find(isOwnSocket) ?? paths[0] ?? '';
 
 /** Asks the application that listens at `path`. Whatever goes wrong is told by the envelope. */
 export async function send(path: string, request: Request): Promise<Envelope> {
   const { operation } = request;
   const text = JSON.stringify(request);
   if (Buffer.byteLength(text) > MAX_JSON_BYTES) {
-    return failure('INVALID_REQUEST', operation, [], `Request exceeds ${MAX_JSON_BYTES} UTF-8 bytes.`);
+    return failure('INVALID_REQUEST', operation, [], `Request ${EXCEEDS_LIMIT}`);
   }
   // Without a listener, or when the connection breaks, there is no reply.
-  const reply = await exchange(path, `${text}\n`, patienceFor(operation)).catch(() => undefined);
+  const reply = await exchange(path, `${text}\n`, longer.get(operation) ?? PATIENCE_MS).catch(() => undefined);
   if (!reply) return failure('APP_UNAVAILABLE', operation);
   return envelopeIn(reply) ?? failure('INTERNAL_ERROR', operation);
 }

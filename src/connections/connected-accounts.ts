@@ -1,6 +1,7 @@
 import type { AgentContext } from '../contracts/agents/agent-context.js';
 import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
 import type { ConnectionConsentSchema, ModelDestinationSchema } from '../contracts/connections/consent.js';
+import { Refusal } from '../contracts/operation.js';
 
 type Sources = ConnectionBindingsSchema;
 
@@ -44,9 +45,22 @@ export interface ConnectedAccounts {
   connectionOfChange(changeId: string): string | undefined;
 }
 
-/** Knows whose data went into the published files. */
-export interface OutputProvenance {
-  /** Without a path, of the whole output folder. */
-  connectionSources(root: string, path: string | undefined, workspace: string): Promise<Sources>;
-  connectionSourcesForFile(path: string, workspace: string): Promise<Sources>;
-}
+const refuse = async (): Promise<never> => {
+  throw new Refusal('AGENT_PROTECTED', 'Connected data access is not configured.');
+};
+
+/** Stands in where no accounts are kept: nothing of them is read, and nothing that came from them is passed on. */
+export const noAccounts: ConnectedAccounts = {
+  disclosure: {
+    captureApplication: async () => null,
+    authorize: async () => false,
+    authorizeModel: async () => false,
+    retainSources: refuse,
+  },
+  guard: async (_context, sources, call, { freshAccess }) =>
+    freshAccess && (await sources()).length > 0 ? refuse() : call(),
+  mail: { invoke: refuse },
+  databases: { invoke: refuse, clearOwner: () => {} },
+  connectors: { read: refuse, result: refuse },
+  connectionOfChange: () => undefined,
+};

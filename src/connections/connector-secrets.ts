@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { UuidSchema } from '../contracts/identifiers.js';
 import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
 import { readRegularFile } from '../kernel/regular-file.js';
-import type { SecretStorage } from '../models/secret-storage.js';
+import type { SecretStorage } from '../platform/desktop.js';
 
 const MAX_BYTES = 2 ** 20;
 

@@ -8,14 +8,13 @@ import {
   OperationErrorSchema,
 } from './discovery.js';
 import { failure } from './failure.js';
-import { families } from './families.js';
+import { registry as all } from './families.js';
 import { MAX_JSON_BYTES } from './limits.js';
 import { createRegistry } from './registry.js';
 import { jsonBytes } from './request.js';
 import { settings } from './settings/settings.js';
 import { app } from './status.js';
 
-const all = createRegistry(families);
 const small = createRegistry([discovery, settings, app]);
 const sections = ['summary', 'input', 'output', 'errors', 'examples'] as const;
 

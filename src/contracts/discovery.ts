@@ -72,6 +72,12 @@ export const discovery = {
   'capabilities.list': {
     summary: 'Discover delivered application operations.',
     mutation: false,
+    agents: 'allowed',
+    labels: [
+      'Finding available application actions…',
+      'Available application actions listed',
+      'Could not list application actions',
+    ],
     input: capabilitySchema,
     reply: CapabilityDirectorySchema,
     errors: [],
@@ -80,6 +86,12 @@ export const discovery = {
   'operations.describe': {
     summary: 'Read an operation contract without executing it.',
     mutation: false,
+    agents: 'allowed',
+    labels: [
+      'Reading application instructions…',
+      'Application instructions read',
+      'Could not read application instructions',
+    ],
     input: describe,
     reply: OperationDescriptionSchema,
     errors: [],

@@ -1,4 +1,6 @@
+import type { z } from 'zod';
 import { agents } from './agents/agents.js';
+import { guidance } from './agents/guidance.js';
 import { guides } from './agents/guides.js';
 import { memory } from './agents/memory.js';
 import { organization } from './agents/organization.js';
@@ -7,29 +9,70 @@ import { sessions } from './agents/sessions.js';
 import { desktop } from './desktop/desktop.js';
 import { discovery } from './discovery.js';
 import { execution } from './executions/executions.js';
+import { inspection } from './executions/inspection.js';
+import { pricing } from './executions/pricing.js';
+import { results } from './executions/results.js';
 import { routing } from './executions/routing.js';
+import { tools } from './executions/tools.js';
 import { codexAuth } from './models/codex-auth.js';
 import { provider } from './models/models.js';
-import { piRuntime } from './models/runtime-update.js';
-import type { Family } from './operation.js';
+import type { Family, Operation } from './operation.js';
+import { conversion } from './outputs/conversion.js';
+import { maps } from './outputs/maps.js';
+import { outputs } from './outputs/outputs.js';
+import { createRegistry } from './registry.js';
 import { settings } from './settings/settings.js';
+import { globalResources } from './skills/catalog.js';
+import { skillCredentials } from './skills/credentials.js';
+import { skillLibrary } from './skills/library.js';
+import { piPlugins } from './skills/plugins.js';
 import { app } from './status.js';
 
-/** Every family that is described. The host registers those whose services it has. */
-export const families = [
+/** All that the application offers. The host does not compile without a handler for each, so what is listed is answered. */
+export const families = {
   desktop,
   execution,
+  inspection,
+  pricing,
+  tools,
   routing,
   agents,
   organization,
   resources,
   sessions,
+  results,
   memory,
+  guidance,
   codexAuth,
   provider,
   guides,
-  piRuntime,
+  outputs,
+  conversion,
+  maps,
+  skillLibrary,
+  skillCredentials,
+  piPlugins,
+  globalResources,
   discovery,
   settings,
   app,
-] as const satisfies readonly Family[];
+} as const satisfies Readonly<Record<string, Family>>;
+
+export type Families = typeof families;
+type AnyFamily = Families[keyof Families];
+type IdsOf<F> = F extends unknown ? keyof F : never;
+type ContractOf<Id, F = AnyFamily> = F extends unknown
+  ? Id extends keyof F
+    ? Extract<F[Id], Operation>
+    : never
+  : never;
+
+export type OfferedId = IdsOf<AnyFamily>;
+type Exchanges = {
+  [Id in OfferedId]: { input: z.input<ContractOf<Id>['input']>; data: z.output<ContractOf<Id>['reply']> };
+};
+/** What a caller sends and gets back. */
+export type InputOf<Id extends OfferedId> = Exchanges[Id]['input'];
+export type DataOf<Id extends OfferedId> = Exchanges[Id]['data'];
+
+export const registry = createRegistry(Object.values(families));

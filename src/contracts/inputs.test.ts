@@ -1,13 +1,11 @@
 import { expect, test } from 'vitest';
 import { z } from 'zod';
-import { guidanceInputs } from './agents/guidance.js';
 import { databaseInputs } from './connections/database.js';
 import { mailInputs } from './connections/mail.js';
-import { families } from './families.js';
-import { createRegistry } from './registry.js';
+import { registry } from './families.js';
 
-const described = [...createRegistry(families).operations].map(([id, { input }]) => [id, input] as const);
-const inputs = [...described, ...Object.entries({ ...guidanceInputs, ...mailInputs, ...databaseInputs })];
+const described = [...registry.operations].map(([id, { input }]) => [id, input] as const);
+const inputs = [...described, ...Object.entries({ ...mailInputs, ...databaseInputs })];
 
 test.each(inputs)('the input of %s is published as a closed record', (_, schema) => {
   const { anyOf, oneOf, ...document } = z.toJSONSchema(schema, { io: 'input' });

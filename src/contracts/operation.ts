@@ -10,7 +10,7 @@ export interface Operation {
   /** A permission, not a remark: the gate for running agents reads it. */
   readonly mutation: boolean;
   /** Whether a running agent may ask for it. What looks at the run itself stands in the host's ladder. */
-  readonly agents?: 'allowed' | Barred;
+  readonly agents: 'allowed' | Barred;
   readonly input: z.ZodType;
   readonly reply: z.ZodType;
   /** Codes beside those that every operation can answer. */
@@ -20,17 +20,31 @@ export interface Operation {
   readonly examples: readonly string[];
   /** How to confirm the effect. */
   readonly verify?: string;
+  /** What the host sees to before it answers. */
+  readonly needs?: readonly Need[];
   /** What a repetition with the same key gets: the reply kept by the dispatcher, or what the service's own receipt says. */
   readonly repeat?: 'replayed' | 'receipted';
-  /** The event that windows get after a success. */
+  /** What a request without a key is told, where every request needs one. */
+  readonly needsKey?: string;
+  /** The event that windows get after a success. When neither input nor reply names an agent, it reloads their lists. */
   readonly tells?: AgentStateEvent['kind'];
+  /** Its agent is another one afterwards, so the conversation with it ends. A reply may say `applied: false`. */
+  readonly replacesAgent?: true;
   /** For how many milliseconds the client waits in silence; 5,000 without it. */
   readonly patience?: number;
   /** The input holds a secret, which must not stand among a program's arguments. */
   readonly secret?: true;
   /** What the user reads while an agent asks for it, after it was done, and after it failed. */
   readonly labels?: readonly [running: string, succeeded: string, failed: string];
+  /** What the evidence of the asking run keeps of the reply, an `OperationEffectSchema`. What does not fit leaves nothing. */
+  readonly effect?: (data: never) => unknown;
 }
+
+/** "workspace": refused while the workspace folder changes. "selections": every agent first has its choice of resources. */
+export type Need = 'workspace' | 'selections';
+
+/** The patience for what waits for a server, a model or another program. */
+export const LONG_WAIT_MS = 130_000;
 
 /** Refuses the requests of running agents, in words that tell where the user can do the thing instead. */
 export interface Barred {
@@ -39,6 +53,8 @@ export interface Barred {
   readonly code?: ErrorCode;
   /** Holds for the agent that creates agents too, which otherwise acts with the user's authority. */
   readonly everyone?: true;
+  /** Where several reasons apply, an agent is told the first. This one comes first of all unless it names what precedes it. */
+  readonly after?: 'size' | 'everything';
 }
 
 export type Family = { readonly [Id in OperationId]?: Operation };

@@ -21,6 +21,12 @@ export function socketPath(directory: string): string {
   return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`);
 }
 
+/** Where it listens all the same when another account holds that address: the second one. */
+export const socketPaths = (directory: string): readonly string[] =>
+  process.platform === 'win32'
+    ? [socketPath(directory)]
+    : [socketPath(directory), join(resolve(directory), 'endpoint.sock')];
+
 export interface PiPaths {
   agentDir: string;
   workspace: string;

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { groupsOf, operationIds } from './catalogue.js';
-import { families } from './families.js';
 import type { Family } from './operation.js';
 import { createRegistry } from './registry.js';
 import { settings } from './settings/settings.js';
@@ -15,7 +14,6 @@ test('operations stand in the order of the catalogue, whatever the order of thei
 test('an application whose parts disagree about an operation does not start', () => {
   expect(() => createRegistry([app, settings, { ...app }])).toThrow('app.status');
   expect(() => createRegistry([{ 'app.restart': app['app.status'] } as Family])).toThrow('app.restart');
-  expect(() => createRegistry(families)).not.toThrow();
 });
 
 test('the catalogue holds each operation once, in 29 groups', () => {

@@ -6,20 +6,19 @@ import { type Family, type Handlers, type Operation, Refusal, type Refuse } from
 export type Handler = (input: unknown, refuse: Refuse<ErrorCode>, call: Call) => Promise<unknown>;
 
 /** A family of operations and who answers them. */
-export interface ServedFamily {
-  readonly family: Family;
+export interface ServedFamily<F extends Family = Family> {
+  readonly family: F;
   readonly handlers: Readonly<Record<string, Handler>>;
 }
 
-/** Without handlers, because something that they need is missing here, every operation refuses with the code `without`. */
+/** With a refusal in place of handlers, because something that they need is missing here, every operation answers it. */
 export function serve<F extends Family & Record<string, Operation>>(
   family: F,
-  handlers: Handlers<F, Call> | undefined,
-  without: ErrorCode = 'RUNTIME_UNAVAILABLE',
-): ServedFamily {
-  if (handlers) return { family, handlers: handlers as unknown as ServedFamily['handlers'] };
+  handlers: Handlers<F, Call> | Refusal,
+): ServedFamily<F> {
+  if (!(handlers instanceof Refusal)) return { family, handlers: handlers as unknown as ServedFamily['handlers'] };
   const refuse = async () => {
-    throw new Refusal(without);
+    throw handlers;
   };
   return { family, handlers: Object.fromEntries(Object.keys(family).map((id) => [id, refuse])) };
 }

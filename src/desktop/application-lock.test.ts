@@ -3,7 +3,7 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { DesktopLock } from './application-lock.js';
 
 let folder: string;
@@ -31,6 +31,16 @@ test('without a password there is nothing to lock', async () => {
   expect(() => lock.lock()).toThrow('Set an application password first.');
   await lock.unlock('anything');
   expect(state(lock)).toEqual({ locked: false, passwordSet: false, retryAfterSeconds: 0 });
+});
+
+test('the wait after a wrong password does not grow when somebody puts the clock back', async () => {
+  await (await reopened()).change('', 'password');
+  const lock = new DesktopLock(path);
+  await lock.load();
+  await expect(lock.unlock('wrong')).rejects.toThrow(wrong);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 24 * 60 * 60 * 1_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(lock.retryAfterSeconds).toBeLessThanOrEqual(1);
 });
 
 test('a saved password locks the next start, and its file can be checked by others', async () => {

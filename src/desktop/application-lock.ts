@@ -32,7 +32,8 @@ export class DesktopLock {
 
   constructor(
     path: string,
-    private readonly clock: () => number = Date.now,
+    /** Only goes forward: somebody may change the time of the computer. */
+    private readonly clock: () => number = () => performance.now(),
   ) {
     this.#file = new JsonStore({ path, schema: Verifier.nullable(), initial: () => null });
   }

@@ -4,7 +4,7 @@ import { defaultDesktopSettings } from '../contracts/desktop/desktop.js';
 import { openTestShell } from './desktop.fixture.js';
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  vi.useFakeTimers({ toFake: ['Date', 'performance', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
 });
 afterEach(() => void vi.useRealTimers());
 

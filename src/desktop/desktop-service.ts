@@ -1,5 +1,4 @@
 import type { DesktopStatusSchema } from '../contracts/desktop/desktop.js';
-import type { AgentRuntime } from '../executions/agent-runtime.js';
 import type { AppWindow, Desktop } from '../platform/desktop.js';
 import type { DesktopLock } from './application-lock.js';
 import { inBackground, tellFailure } from './in-background.js';
@@ -17,7 +16,11 @@ export interface DesktopParts extends QuitParts {
 }
 
 /** What agents do, as far as the desktop has to know. */
-export type Work = Pick<AgentRuntime, 'isBusy' | 'status'>;
+export interface Work {
+  isBusy(): boolean;
+  /** Fails when nobody knows the execution any more. */
+  status(executionId: string): { readonly target: { readonly id: string } };
+}
 
 const LOOK_MS = 1_000;
 
@@ -29,7 +32,7 @@ export class DesktopService {
   readonly #small: SmallWindow;
   readonly #quit: QuitRequest;
   #work: Work | undefined;
-  #activeAt = Date.now();
+  #activeAt = performance.now();
   #timer: NodeJS.Timeout | undefined;
 
   constructor(private readonly parts: DesktopParts) {
@@ -75,7 +78,7 @@ export class DesktopService {
       notificationSupported: this.notices.supported,
       notificationStatus: this.notices.status,
       retryAfterSeconds: lock.retryAfterSeconds,
-      idleSeconds: Math.max(0, Math.floor((Date.now() - this.#activeAt) / 1_000)),
+      idleSeconds: Math.max(0, Math.floor((performance.now() - this.#activeAt) / 1_000)),
       visible: windows.main?.visible ?? false,
     };
   }
@@ -86,7 +89,7 @@ export class DesktopService {
     this.#timer = setInterval(() => inBackground(this.#look()), LOOK_MS).unref();
     const power = system.followPower();
     power.on('resume', () => {
-      this.#activeAt = Date.now();
+      this.#activeAt = performance.now();
     });
     power.on('lock', () => {
       if (lock.passwordSet && !this.quitting) inBackground(this.lockNow());
@@ -100,13 +103,13 @@ export class DesktopService {
   }
 
   settingsChanged(): void {
-    this.#activeAt = Date.now();
+    this.#activeAt = performance.now();
     this.#tray.update();
   }
 
   /** Brings the main window to the front; while locked, the one for unlocking. Fails when no window can be opened. */
   async show(): Promise<void> {
-    this.#activeAt = Date.now();
+    this.#activeAt = performance.now();
     if (this.locked) return this.#small.show('desktopLock');
     const main = this.parts.windows.main ?? this.#openMain();
     await main.opened;
@@ -217,12 +220,12 @@ export class DesktopService {
       return;
     }
     const { autoHideMinutes } = settings().desktop;
-    const isIdle = Date.now() - this.#activeAt >= autoHideMinutes * 60_000;
+    const isIdle = performance.now() - this.#activeAt >= autoHideMinutes * 60_000;
     if (autoHideMinutes > 0 && isIdle && windows.main?.visible) await this.hide();
   }
 
   readonly #onActivity = (): void => {
-    if (!this.locked) this.#activeAt = Date.now();
+    if (!this.locked) this.#activeAt = performance.now();
   };
 }
 

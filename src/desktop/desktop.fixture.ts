@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { onTestFinished, vi } from 'vitest';
+import { TestSecretStorage } from '../../tests/kit/secret-storage.js';
 import type { PageEvents } from '../contracts/desktop/page-bridge.js';
 import type { Envelope } from '../contracts/failure.js';
 import { defaultSettings, type SettingsSchema } from '../contracts/settings/settings.js';
@@ -21,7 +22,7 @@ import type {
   WindowOptions,
 } from '../platform/desktop.js';
 import { DesktopLock } from './application-lock.js';
-import { Shell } from './shell.js';
+import { Shell } from './service.js';
 
 /** A window that does at once what a real one does in a moment. */
 export class FakeWindow extends EventEmitter<WindowEvents> implements AppWindow {
@@ -90,7 +91,7 @@ export class FakeDesktop implements Desktop {
 
   constructor(
     private readonly host: PageHost,
-    private readonly hasTray: boolean,
+    private readonly hasTray = true,
   ) {}
 
   /** The open window of that name. */
@@ -136,7 +137,7 @@ export class FakeDesktop implements Desktop {
     },
   };
   readonly dialogs = { pick: this.#ask, save: this.#ask, confirm: this.#ask, tell: this.#ask };
-  readonly secrets = { available: async () => false, encrypt: async () => Buffer.of(), decrypt: async () => '' };
+  readonly secrets = new TestSecretStorage();
   readonly followPower = () => this.power;
   readonly openNotices = async (): Promise<Notices> => ({
     show: (notice, listener) => {
@@ -171,7 +172,11 @@ interface Options {
 export async function openTestShell({ password, tray = true, settings }: Options = {}) {
   const directory = await mkdtemp(join(tmpdir(), 'shell-'));
   onTestFinished(() => rm(directory, { recursive: true }));
-  if (password) await new DesktopLock(join(directory, 'desktop-lock.json')).change('', password);
+  const lock = new DesktopLock(join(directory, 'desktop-lock.json'));
+  if (password) {
+    await lock.change('', password);
+    lock.lock(); // as after a start
+  }
 
   let desktop: FakeDesktop | undefined;
   const test = {
@@ -180,7 +185,8 @@ export async function openTestShell({ password, tray = true, settings }: Options
     reply: { ok: true, data: null } as Envelope,
     quit: vi.fn(),
   };
-  const shell = await Shell.open(directory, {
+  const shell = Shell.open(directory, {
+    lock,
     settings: () => test.settings,
     version: '1.0.0',
     quit: test.quit,

@@ -4,8 +4,11 @@ import { serve } from '../contracts/serve.js';
 import type { DesktopService } from './desktop-service.js';
 import { inTime } from './in-background.js';
 
-export function desktopHandlers({ desktop }: { readonly desktop?: DesktopService }) {
-  if (!desktop) return serve(family, undefined);
+export function desktopHandlers({ desktop }: { readonly desktop: DesktopService | undefined }) {
+  if (!desktop) {
+    const detail = 'Desktop operations require a direct user request in the desktop owner.';
+    return serve(family, new Refusal('INVALID_REQUEST', detail));
+  }
   const after = async (work: void | Promise<void>) => {
     try {
       await inTime(Promise.resolve(work));

@@ -15,7 +15,7 @@ export const outputDesktop = (system: Desktop, paths: PathDialogs) => ({
   reveal: system.revealFile,
   async openSkillEditor(folder: string): Promise<void> {
     const skill = join(folder, 'SKILL.md');
-    await system.revealFile(skill);
+    await system.revealFile(skill).catch(() => {}); // there may be an editor without a file manager
     await system.openFile(skill);
   },
 });

@@ -1,4 +1,3 @@
-import { defaultBrand } from '../contracts/application.js';
 import type { UiLocale } from '../contracts/settings/ui-locale.js';
 
 const english = {
@@ -64,22 +63,3 @@ const chinese: HostTexts = {
 
 /** What the application says outside its pages: in the tray, in notices and in the system's dialogs. */
 export const hostTexts: Record<UiLocale, HostTexts> = { en: english, 'zh-TW': chinese };
-
-/** Why the application does not start. The language may be what could not be read, so these are in English only. */
-export const startErrors = {
-  endpoint: {
-    title: `Cannot start ${defaultBrand}`,
-    text: 'Another application owner is running or the local operation endpoint is unavailable.',
-  },
-  settings: {
-    title: 'Cannot open saved settings',
-    text: 'The settings file could not be loaded. Restore or repair it before reopening. It has not been overwritten.',
-  },
-  lock: {
-    title: 'Cannot load application lock',
-    text: 'Restore desktop-lock.json from backup before reopening. Saved data has not been changed.',
-  },
-  // These say what the cause says.
-  agents: { title: 'Cannot open the Agents of the workspace' },
-  other: { title: `Cannot start ${defaultBrand}` },
-} satisfies Record<string, { title: string; text?: string }>;

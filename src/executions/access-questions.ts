@@ -5,7 +5,7 @@ import type { WorkerPool } from './worker-pool.js';
 
 export type FileAccessAuthorizer = (
   context: AgentContext,
-  path: string,
+  paths: readonly string[],
   workspaceDirectory: string | undefined,
 ) => boolean | Promise<boolean>;
 export type DisclosureAuthorizer = (
@@ -13,16 +13,16 @@ export type DisclosureAuthorizer = (
   destination: WorkerEventOf<'disclosure_request'>['destination'],
 ) => boolean | Promise<boolean>;
 
-/** Whether an agent may read a file, or send account data to a model. Whatever is unclear means no. */
+/** Whether an agent may read some files, or send account data to a model. Whatever is unclear means no. */
 export class AccessQuestions {
   fileAccess: FileAccessAuthorizer | undefined;
   disclosure: DisclosureAuthorizer | undefined;
 
   constructor(private readonly workers: WorkerPool) {}
 
-  async answerFileAccess(execution: Execution, { callId, path }: WorkerEventOf<'file_access_request'>): Promise<void> {
+  async answerFileAccess(execution: Execution, { callId, paths }: WorkerEventOf<'file_access_request'>): Promise<void> {
     const allowed = await this.#judge(execution, (context) =>
-      this.fileAccess?.(context, path, execution.workspaceDirectory),
+      this.fileAccess?.(context, paths, execution.workspaceDirectory),
     );
     const { id: executionId, target } = execution;
     this.workers.send(target.id, { type: 'file_access_result', executionId, callId, allowed });

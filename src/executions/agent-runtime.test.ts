@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
 import { settle, useScriptedTime } from './scripted-time.fixture.js';
 import { agentContext, request, scriptedRuntime } from './scripted-worker.fixture.js';
@@ -24,6 +25,24 @@ test('a run streams its answer and ends with one terminal event; the worker stay
   worker().say({ type: 'completed' });
   expect(await next).toMatchObject({ text: 'The end.', outcome: { status: 'succeeded', failure: null } });
   expect(workers).toHaveLength(1);
+});
+
+test('a broken attempt leaves nothing, and a blank line stands between two answers', async () => {
+  const { runtime, worker } = scriptedRuntime();
+  const run = runtime.run(request());
+  await settle();
+  const answer = (id: string, executionId: string, ...words: string[]) => {
+    const message = { id, executionId, role: 'assistant', text: '', kind: 'pending' };
+    worker().say({ type: 'conversation', phase: 'start', message });
+    for (const delta of words) worker().say({ type: 'text', delta });
+  };
+  const [executionId, first, second, third] = [runtime.status().id, randomUUID(), randomUUID(), randomUUID()];
+  answer(first, executionId, 'I ', 'look.');
+  answer(second, executionId, 'It is h');
+  answer(second, executionId);
+  answer(third, executionId, 'It is ', 'here.');
+  worker().say({ type: 'completed' });
+  expect(await run).toMatchObject({ text: 'I look.\n\nIt is here.' });
 });
 
 test.each([
@@ -76,9 +95,12 @@ test.each([
   expect(workers).toHaveLength(2);
 });
 
-test('what ran out of time has failed, also when its worker says "cancelled"', async () => {
-  const { runtime, worker, events } = scriptedRuntime({ timeoutMs: () => 60_000 });
-  runtime.start(request());
+test.each([
+  ['the limit for all', 60_000, undefined],
+  ['a limit of its own', 120_000, 60_000],
+])('what ran out of time by %s has failed, also when its worker says "cancelled"', async (_, all, own) => {
+  const { runtime, worker, events } = scriptedRuntime({ timeoutMs: () => all });
+  runtime.start(request({ timeoutMs: own }));
   await vi.advanceTimersByTimeAsync(60_000);
   worker().say({ type: 'cancelled' });
   await settle();

@@ -10,7 +10,7 @@ import type { CacheRuntimeStateSchema } from '../contracts/models/cache.js';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
 import { AccessQuestions, type DisclosureAuthorizer, type FileAccessAuthorizer } from './access-questions.js';
 import { DirectorySessions } from './directory-sessions.js';
-import { Endings, failed } from './endings.js';
+import { Endings, failed, NOT_PREPARED } from './endings.js';
 import type { Execution, ExecutionRequest } from './execution.js';
 import { outcomeOf } from './execution-view.js';
 import { Executions } from './executions.js';
@@ -88,7 +88,19 @@ export class AgentRuntime {
     return outcomeOf(this.#begin(request));
   }
 
-  /** The same, to its end. What an agent waits for is stopped together with that agent. */
+  /**
+   * Resolves when nothing can lose any more what the user has said to the execution, with how it stands then. Refuses when
+   * not even its task could be kept, since it has not begun.
+   */
+  async kept(executionId: string): Promise<ExecutionOutcomeSchema> {
+    const execution = this.#executions.get(executionId);
+    const { evidence } = execution;
+    await evidence?.wordsKept;
+    if (evidence && !evidence.snapshotReady) throw new AgentRuntimeError('AGENT_STORAGE_FAILED', NOT_PREPARED);
+    return outcomeOf(execution);
+  }
+
+  /** Runs an execution to its end. What an agent waits for is stopped together with that agent. */
   async run(request: ExecutionRequest): Promise<{ outcome: ExecutionOutcomeSchema; text: string }> {
     const execution = this.#begin(request);
     void callerStopped().then(() => this.#endings.stop(execution, 'cancelled'));
@@ -169,6 +181,14 @@ export class AgentRuntime {
     return recordHandoff(requireAssistantTurn(this.#executions.find(executionId), 'Handoff'), target, context);
   }
 
+  /** Notes who goes on with what an execution has handed over. */
+  noteContinuation(executionId: string, continuedBy: string): void {
+    const execution = this.#executions.get(executionId);
+    if (!execution.handoff) return;
+    execution.handoff = { ...execution.handoff, executionId: continuedBy };
+    execution.evidence?.amend().catch((error) => console.error('A continued handoff was not noted:', error));
+  }
+
   /** What the user asked the primary assistant for in this turn. */
   routingPrompt(executionId: string): string {
     return requireAssistantTurn(this.#executions.find(executionId), 'Routing').prompt;
@@ -245,7 +265,7 @@ export class AgentRuntime {
     const execution = this.#executions.find(output.attribution.executionId ?? '');
     if (execution?.status !== 'running') return;
     execution.analysis.events.push(execution.trace('output', output.path, output, output.writtenAt));
-    execution.evidence?.checkpoint();
+    execution.evidence?.checkpoint({ urgent: true });
     this.#publish({ type: 'output', executionId: execution.id, output });
   }
 

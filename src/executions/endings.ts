@@ -1,5 +1,5 @@
 import type { ExecutionEvent } from '../contracts/executions/execution-event.js';
-import { failure } from '../contracts/failure.js';
+import { failureText } from '../contracts/executions/failure-text.js';
 import type { Ending, Execution } from './execution.js';
 import type { Executions } from './executions.js';
 import { withCreationRecovery } from './recovery-summary.js';
@@ -56,7 +56,7 @@ export class Endings {
 
     let end = verdict(execution, ending);
     if (target.id === 'create-agent' && end.status !== 'succeeded') end = this.#tellWhatWasDone(execution, end);
-    const state = { ...end, endedMs: Date.now(), progress: '' };
+    const state = { ...end, endedMs: Date.now(), durationMs: execution.elapsedMs, progress: '' };
     const isLost = evidence && !(await evidence.close(state)) && !evidence.incomplete;
     Object.assign(execution, state, isLost && failed('AGENT_STORAGE_FAILED', NOT_CLOSED));
     this.executions.release(execution);
@@ -87,7 +87,7 @@ export class Endings {
   }
 }
 
-const NOT_PREPARED = 'Could not prepare execution evidence. No model work was started.';
+export const NOT_PREPARED = 'Could not prepare execution evidence. No model work was started.';
 const INCOMPLETE =
   'Execution evidence could not be fully saved. Effects may have occurred; inspect working files and outputs before retrying.';
 const NOT_CLOSED = 'Final execution evidence could not be saved. Inspect effects before retrying.';
@@ -109,11 +109,9 @@ function verdict({ evidence, outputFailure }: Execution, ending: Ending): Ending
   return ending;
 }
 
-function terminalEvent({ id: executionId, target, status, failure: cause }: Execution): ExecutionEvent {
+function terminalEvent({ id: executionId, target, status, failure }: Execution): ExecutionEvent {
   if (status === 'succeeded') return { type: 'completed', executionId };
   if (status === 'cancelled') return { type: 'cancelled', executionId };
-  const { code, message: detail } = cause ?? { code: 'EXECUTION_FAILED', message: '' };
-  const alone = target.id === 'create-agent' && code === 'EXECUTION_TIMEOUT' && detail !== '';
-  const message = alone ? detail : failure(code, 'execution', [], detail).error.message;
-  return { type: 'failed', executionId, code, message };
+  const { code = 'EXECUTION_FAILED' } = failure ?? {};
+  return { type: 'failed', executionId, code, message: failureText({ target, failure }) };
 }

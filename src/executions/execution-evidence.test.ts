@@ -18,6 +18,7 @@ function slowStore() {
     sessionRecovery: async () => null,
     secretsOf: () => ['the-secret'],
     prepare: step,
+    keepWords: step,
     async save(_agentId, current) {
       const record = structuredClone(current());
       await step();
@@ -41,6 +42,18 @@ test('the worker is told nothing before the evidence is on disk', async () => {
   await vi.advanceTimersByTimeAsync(1);
   expect(workers).toHaveLength(1);
   expect(runtime.status(id).evidencePersistence).toBe('saved');
+});
+
+test('a secret that the model repeats is not in the record', async () => {
+  const { records, saved } = slowStore();
+  const { runtime, worker } = scriptedRuntime({ records });
+  runtime.start(request({ context: agentContext() }));
+  await vi.advanceTimersByTimeAsync(10);
+  for (const delta of ['It is "the-', 'secret".']) worker().say({ type: 'text', delta });
+  worker().say({ type: 'completed' });
+  await vi.advanceTimersByTimeAsync(20);
+  const text = 'It is "[REDACTED]".';
+  expect(saved.at(-1)).toMatchObject({ text, outcome: { outputPreview: text } });
 });
 
 test('an idle worker that ends meanwhile is replaced', async () => {

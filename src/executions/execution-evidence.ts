@@ -5,10 +5,11 @@ import type { Execution } from './execution.js';
 import type { ExecutionRecords } from './execution-records.js';
 import { type ExecutionState, recordOf } from './execution-view.js';
 
-export type EvidenceStore = Pick<ExecutionRecords, 'prepare' | 'save' | 'sessionRecovery' | 'secretsOf'>;
+export type EvidenceStore = Pick<ExecutionRecords, 'prepare' | 'save' | 'keepWords' | 'sessionRecovery' | 'secretsOf'>;
 
-/** Between two saves the agent's files are free for its tools, and the host for everybody else. */
-const SAVE_PAUSE_MS = 200;
+/** Each save writes the whole record, which grows: a hundredth of the time may go into it. */
+const PAUSE_FACTOR = 100;
+const LONGEST_PAUSE_MS = 5_000;
 
 /** Keeps the record of one execution up to date on disk. */
 export class ExecutionEvidence {
@@ -17,8 +18,10 @@ export class ExecutionEvidence {
   snapshotReady = false;
   /** Some of it could not be saved, so the execution cannot succeed any more. */
   incomplete = false;
+  /** Resolves when nothing can lose any more what the user has said so far. */
+  wordsKept: Promise<void> = Promise.resolve();
   readonly #saves: CoalescedTask;
-  readonly #ending = new AbortController();
+  #pauseMs = 0;
 
   constructor(
     private readonly store: EvidenceStore,
@@ -27,14 +30,20 @@ export class ExecutionEvidence {
     /** Called when the execution must not go on, since what it does can no longer be recorded. */
     private readonly onLoss: () => void,
   ) {
-    const { signal } = this.#ending;
     this.#saves = new CoalescedTask(
-      () => store.save(context.id, () => recordOf(execution)),
-      () => wait(SAVE_PAUSE_MS, undefined, { signal, ref: false }).catch(() => {}), // the run ends: no time to lose
+      () => this.#save(),
+      (hurry) => this.#pause(hurry),
     );
   }
 
-  async prepare(): Promise<void> {
+  /** Fails when the execution must not begin. */
+  prepare(): Promise<void> {
+    const prepared = this.#prepare();
+    this.wordsKept = prepared.catch(() => {}); // told to whoever starts the execution
+    return prepared;
+  }
+
+  async #prepare(): Promise<void> {
     const { store, execution, context } = this;
     const note = await store.sessionRecovery(context);
     if (note !== null) {
@@ -47,9 +56,13 @@ export class ExecutionEvidence {
     this.persistence = 'saved';
   }
 
-  /** Saves the present state soon. States that come while another is being written share one save. */
-  checkpoint(): void {
+  /**
+   * Saves the present state soon, and at once when it is `urgent`: what the user would miss after a crash. States that come
+   * while another is being written share one save.
+   */
+  checkpoint({ urgent = false } = {}): void {
     if (!this.snapshotReady || !this.execution.isOpen) return;
+    if (urgent) this.#saves.hurry();
     this.execution.pending.add(this.#saves.request()).catch((error) => {
       console.error(`Evidence of execution ${this.execution.id} could not be saved:`, error);
       this.incomplete = true;
@@ -57,9 +70,18 @@ export class ExecutionEvidence {
     });
   }
 
+  /** The user has said more. */
+  keepWords(): void {
+    const { store, execution, context } = this;
+    const kept = execution.pending.add(store.keepWords(context, execution.id, execution.unheard));
+    this.wordsKept = kept.catch((error) =>
+      console.error(`What was said to execution ${execution.id} could not be kept:`, error),
+    );
+  }
+
   /** The run ends and waits for what is still to be saved. */
   hurry(): void {
-    this.#ending.abort();
+    this.#saves.hurry();
   }
 
   /** Saves what came in, even after the end. */
@@ -76,12 +98,14 @@ export class ExecutionEvidence {
 
   /** Writes the last record of the run. Gives whether it is on disk. */
   async close(state: ExecutionState): Promise<boolean> {
+    const { store, execution, context } = this;
     this.persistence = 'saved'; // the record says so of itself
     try {
-      await this.store.save(this.context.id, () => recordOf(this.execution, state));
+      await store.save(context.id, () => recordOf(execution, state));
+      if (execution.unheard.length === 0) await store.keepWords(context, execution.id, []);
       return true;
     } catch (error) {
-      console.error(`The final record of execution ${this.execution.id} could not be saved:`, error);
+      console.error(`The final record of execution ${execution.id} could not be saved:`, error);
       this.persistence = 'failed';
       return false;
     }
@@ -90,5 +114,17 @@ export class ExecutionEvidence {
   /** What must not appear in the evidence. */
   secrets(): string[] {
     return this.store.secretsOf(this.context);
+  }
+
+  async #save(): Promise<void> {
+    const begun = performance.now();
+    await this.store.save(this.context.id, () => recordOf(this.execution));
+    this.#pauseMs = Math.min(PAUSE_FACTOR * (performance.now() - begun), LONGEST_PAUSE_MS);
+  }
+
+  /** Meanwhile the agent's files are free for its tools, and the host for everybody else. */
+  async #pause(signal: AbortSignal): Promise<void> {
+    if (!this.execution.isOpen) return;
+    await wait(this.#pauseMs, undefined, { signal, ref: false }).catch(() => {}); // somebody is in a hurry
   }
 }

@@ -27,7 +27,8 @@ const agents: AgentFolders = {
     return task(folder(id));
   },
 };
-const open = (options: Partial<ExecutionRecordsOptions> = {}) => new ExecutionRecords({ agents, ...options });
+const open = (options: Partial<ExecutionRecordsOptions> = {}) =>
+  new ExecutionRecords({ agents, isLive: () => false, credentials: {}, ...options });
 
 function record(agentId = 'writer', changes: Partial<ExecutionRecordSchema['outcome']> = {}): ExecutionRecordSchema {
   return {

@@ -4,8 +4,10 @@ import type { ExecutionPageSchema, ExecutionTextSchema } from '../contracts/exec
 import type { ExecutionListSchema } from '../contracts/executions/execution-list.js';
 import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
 import { UuidSchema } from '../contracts/identifiers.js';
-import { type AgentFolder, executionIds, RecordDigests } from '../formats/execution-files.js';
+import { type AgentFolder, executionIds, RecordDigests, recordPath } from '../formats/execution-files.js';
 import { type ExecutionSnapshot, readSnapshot } from '../formats/execution-snapshot.js';
+import { forgetUnheard, keepUnheard } from '../formats/unheard-words.js';
+import { sweepStaged } from '../kernel/atomic-file.js';
 import { compareTexts } from '../kernel/collation.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { sha256 } from '../kernel/json.js';
@@ -28,9 +30,9 @@ import { snapshotText } from './snapshot-text.js';
 export interface ExecutionRecordsOptions {
   readonly agents: AgentFolders;
   /** Whether an execution runs. A record that says "running" of any other was interrupted. */
-  readonly isLive?: (executionId: string) => boolean;
+  readonly isLive: (executionId: string) => boolean;
   /** The keys of model providers that the host holds at the moment. */
-  readonly credentials?: Readonly<Record<string, string | undefined>>;
+  readonly credentials: Readonly<Record<string, string | undefined>>;
 }
 
 /** What executions leave behind: a folder for each among its agent's files, for as long as the agent exists. */
@@ -51,7 +53,11 @@ export class ExecutionRecords {
     await this.#agents.access(context.id, {}, async (agent) => {
       if (agent.directory !== context.cwd) throw conflict('Execution workspace changed.');
       await writeRecord(agent, record);
-      await writeExecutionFile(agent, outcome.id, 'snapshot.json', snapshot);
+      await Promise.all([
+        writeExecutionFile(agent, outcome.id, 'snapshot.json', snapshot),
+        context.sessionId &&
+          keepUnheard(agent.directory, context.sessionId, { executionId: outcome.id, words: [prompt] }),
+      ]);
       const prepared = { ...outcome, evidencePersistence: 'saved' as const };
       await writeRecord(agent, { ...record, snapshotReady: true, outcome: prepared });
     });
@@ -69,6 +75,16 @@ export class ExecutionRecords {
     });
   }
 
+  /** Keeps what the user has said until the conversation has it; nothing when it has all. */
+  async keepWords({ id, sessionId }: AgentContext, executionId: string, words: readonly string[]): Promise<void> {
+    if (sessionId === undefined) return;
+    await this.#agents.access(id, {}, ({ directory }) =>
+      words.length > 0
+        ? keepUnheard(directory, sessionId, { executionId, words })
+        : forgetUnheard(directory, sessionId, executionId),
+    );
+  }
+
   /** The record as readers see it. It is shared: nobody may change it. */
   async find(executionId: string): Promise<ExecutionRecordSchema> {
     if (!UuidSchema.safeParse(executionId).success) throw notFound('Execution record was not found.');
@@ -80,7 +96,9 @@ export class ExecutionRecords {
   /** The same for a task that already has the agent's files to itself; undefined when there is no record. */
   async read(agent: AgentFolder, executionId: string): Promise<ExecutionRecordSchema | undefined> {
     const record = await readRecord(agent, executionId);
-    return record && this.normalize(record);
+    if (!record) return undefined;
+    if (this.#wasInterrupted(record.outcome)) await sweepStaged(recordPath(agent.directory, executionId));
+    return this.normalize(record);
   }
 
   async list({ agentId, offset }: ExecutionListSchema): Promise<ExecutionPageSchema> {
@@ -145,14 +163,14 @@ export class ExecutionRecords {
   }
 
   /** What must not appear in the evidence of an execution. */
-  secretsOf({ skillEnv = {} }: AgentContext): string[] {
-    const secrets = [...Object.values(this.options.credentials ?? {}), ...Object.values(skillEnv)];
+  secretsOf({ skillEnv = {} }: Pick<AgentContext, 'skillEnv'>): string[] {
+    const secrets = [...Object.values(this.options.credentials), ...Object.values(skillEnv)];
     return secrets.filter((secret) => secret !== undefined);
   }
 
   /** Whether the execution runs at this moment. */
   isLive(executionId: string): boolean {
-    return this.options.isLive?.(executionId) ?? false;
+    return this.options.isLive(executionId);
   }
 
   #wasInterrupted({ id, status }: Pick<ExecutionRecordSchema['outcome'], 'id' | 'status'>): boolean {

@@ -1,19 +1,24 @@
 import type { ExecutionOutcomeSchema } from '../contracts/executions/execution-outcome.js';
 import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
+import { hideSecrets } from '../kernel/redaction.js';
 import { cutText } from '../kernel/text.js';
 import type { Execution } from './execution.js';
 
 const MAX_PREVIEW_BYTES = 2_000;
 
 /** What changes when an execution ends. */
-export type ExecutionState = Pick<Execution, 'status' | 'failure' | 'endedMs' | 'progress'>;
+export type ExecutionState = Pick<Execution, 'status' | 'failure' | 'endedMs' | 'durationMs' | 'progress'>;
 
 const isoTime = (milliseconds: number): string => new Date(milliseconds).toISOString();
 
 /** What everybody may know of an execution, as it stands or as `state` would have it. */
-export function outcomeOf(execution: Execution, state: ExecutionState = execution): ExecutionOutcomeSchema {
-  const { agentContext: context, text, startedMs } = execution;
-  const { status, failure, endedMs, progress } = state;
+export function outcomeOf(
+  execution: Execution,
+  state: ExecutionState = execution,
+  text = execution.text,
+): ExecutionOutcomeSchema {
+  const { agentContext: context, startedMs } = execution;
+  const { status, failure, endedMs, durationMs, progress } = state;
   const outputPreview = cutText(text, { jsonBytes: MAX_PREVIEW_BYTES });
   return {
     id: execution.id,
@@ -23,7 +28,7 @@ export function outcomeOf(execution: Execution, state: ExecutionState = executio
     effective: { ...execution.profile, cache: execution.cache },
     startedAt: isoTime(startedMs),
     endedAt: endedMs === null ? null : isoTime(endedMs),
-    durationMs: endedMs === null ? null : endedMs - startedMs,
+    durationMs,
     progress,
     ...(execution.workspaceDirectory !== undefined && { workspaceDirectory: execution.workspaceDirectory }),
     ...(execution.outputDirectory !== undefined && { outputDirectory: execution.outputDirectory }),
@@ -47,11 +52,12 @@ export function outcomeOf(execution: Execution, state: ExecutionState = executio
 /** The record of an execution, as it stands or as `state` would have it. It shares its parts: write it at once. */
 export function recordOf(execution: Execution, state?: ExecutionState): ExecutionRecordSchema {
   const { agentContext, evidence } = execution;
+  const text = hideSecrets(execution.text, evidence?.secrets() ?? []);
   return {
     ...(agentContext && { connectionSources: agentContext.connectionSources ?? [] }),
     version: 1,
-    outcome: outcomeOf(execution, state),
-    text: execution.text,
+    outcome: outcomeOf(execution, state, text),
+    text,
     truncated: execution.truncated,
     tools: execution.tools,
     toolsTruncated: execution.toolsTruncated,

@@ -30,6 +30,10 @@ export interface ExecutionRequest {
   readonly expectedSessionId?: string | null;
   readonly images?: readonly ChatImageSchema[];
   readonly files?: readonly ChatFileSchema[];
+  /** How much of the answer is kept, where the application itself needs all of it. */
+  readonly maxTextBytes?: number;
+  /** Ends it sooner than the user's own limit for all executions. */
+  readonly timeoutMs?: number;
 }
 
 export interface ExecutionFailure {
@@ -62,9 +66,11 @@ export class Execution {
   readonly outputDirectory: string | undefined;
 
   readonly startedMs = Date.now();
+  readonly #begun = performance.now();
   status: ExecutionOutcomeSchema['status'] = 'running';
   failure: ExecutionFailure | null = null;
   endedMs: number | null = null;
+  durationMs: number | null = null;
   progress = 'Starting…';
   text = '';
   truncated = false;
@@ -72,6 +78,8 @@ export class Execution {
   toolsTruncated = false;
   readonly analysis: AnalysisSchema = emptyAnalysis();
   readonly messages = new Map<string, { input: ExecutionMessageSchema; receipt: MessageReceiptSchema }>();
+  /** What the user has said and the conversation does not have yet. */
+  readonly unheard: string[];
   handoff: HandoffSchema | undefined;
   /** What went wrong with the last result that the agent published or showed. */
   outputFailure: ExecutionFailure | null = null;
@@ -87,6 +95,10 @@ export class Execution {
   ending = false;
   /** Requests for the prompt cache that are already counted. */
   readonly cacheUsage = new Set<string>();
+  /** The answer that is being given, and what stood there when it began. */
+  #answer: { readonly id: string; readonly before: Pick<Execution, 'text' | 'truncated'> } | undefined;
+  readonly timeoutMs: number | undefined;
+  readonly #maxTextBytes: number;
   readonly #timers: NodeJS.Timeout[] = [];
   readonly done: Promise<void>;
   readonly complete: () => void;
@@ -94,11 +106,14 @@ export class Execution {
   constructor(request: ExecutionRequest, agentContext: AgentContext | undefined, place: Place) {
     this.target = request.target;
     this.prompt = request.prompt;
+    this.unheard = [request.prompt];
     this.intent = request.intent ?? 'conversation';
     this.profile = request.profile;
     this.cache = structuredClone(request.profile.cache ?? defaultCacheSettings);
     this.images = request.images?.map((image) => ({ ...image }));
     this.files = request.files?.map((file) => ({ ...file }));
+    this.timeoutMs = request.timeoutMs;
+    this.#maxTextBytes = request.maxTextBytes ?? MAX_TEXT_BYTES;
     this.agentContext = agentContext;
     this.workspaceDirectory = place.workspaceDirectory;
     this.outputDirectory = place.outputDirectory;
@@ -119,6 +134,11 @@ export class Execution {
     return this.isOpen && !this.stopping;
   }
 
+  /** For how long it has run, whatever happened to the time of the computer. */
+  get elapsedMs(): number {
+    return Math.round(performance.now() - this.#begun);
+  }
+
   /** Does something later, unless the execution has ended by then. */
   after(delayMs: number, task: () => void): void {
     this.#timers.push(setTimeout(task, Math.min(delayMs, MAX_TIMER_MS)).unref());
@@ -128,12 +148,26 @@ export class Execution {
     for (const timer of this.#timers) clearTimeout(timer);
   }
 
-  /** Keeps the beginning of a growing answer, as much of it as there is room for. */
+  /** The conversation has a message of the user, whose end is cut off when it is long. */
+  hear(text: string): void {
+    const index = this.unheard.findIndex((words) => words.startsWith(text));
+    if (index >= 0) this.unheard.splice(index, 1);
+  }
+
+  /** The agent begins to answer. An answer that was begun before broke off, and what it said counts no more. */
+  beginAnswer(id: string): void {
+    if (this.#answer?.id === id) Object.assign(this, this.#answer.before);
+    this.#answer = { id, before: { text: this.text, truncated: this.truncated } };
+  }
+
+  /** Keeps the beginning of what is said, as much of it as there is room for. */
   append(delta: string): void {
     if (this.truncated) return; // a shorter character would fit after the one that did not
-    const kept = cutText(delta, { bytes: MAX_TEXT_BYTES - Buffer.byteLength(this.text) });
+    const isFirst = this.text !== '' && this.text === this.#answer?.before.text;
+    const added = isFirst && !this.text.endsWith('\n\n') ? `\n\n${delta}` : delta;
+    const kept = cutText(added, { bytes: this.#maxTextBytes - Buffer.byteLength(this.text) });
     this.text += kept;
-    if (kept.length < delta.length) this.truncated = true;
+    if (kept.length < added.length) this.truncated = true;
   }
 
   /** An event that the host itself adds to the evidence. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ConnectedAccounts } from '../connections/connected-accounts.js';
+import type { ConnectedAccounts } from '../connections/service.js';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
 import { fileAccess } from './file-access.js';
@@ -20,13 +20,13 @@ test('an agent reads in its own workspace, and is known to have seen what it rea
   const mayRead = fileAccess({
     store: { workspace: () => '/workspace' },
     agents: { get: async () => ({ directory: context.cwd, connectionSources: [source(1)] }) as AgentRecordSchema },
-    outputs: { connectionSources: async () => [], connectionSourcesForFile: async () => [source(2)] },
+    outputs: { connectionSourcesForFile: async () => [source(2)] },
     accounts: { guard },
   });
-  expect(await mayRead(context, '/workspace/a.txt', '/workspace')).toBe(true);
+  expect(await mayRead(context, ['/workspace/a.txt'], '/workspace')).toBe(true);
   expect(seen).toEqual([[source(1), source(2)]]);
-  expect(await mayRead(context, '/workspace/a.txt', '/elsewhere')).toBe(false);
-  expect(await mayRead({ ...context, cwd: '/moved' }, '/workspace/a.txt', '/workspace')).toBe(false);
-  expect(await mayRead({ ...context, ephemeral: true }, '/anywhere', undefined)).toBe(true);
+  expect(await mayRead(context, ['/workspace/a.txt'], '/elsewhere')).toBe(false);
+  expect(await mayRead({ ...context, cwd: '/moved' }, ['/workspace/a.txt'], '/workspace')).toBe(false);
+  expect(await mayRead({ ...context, ephemeral: true }, ['/anywhere'], undefined)).toBe(true);
   expect(seen).toHaveLength(1);
 });

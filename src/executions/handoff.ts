@@ -30,7 +30,7 @@ export function recordHandoff(execution: Execution, target: HandoffSchema['targe
     throw conflict('This turn already has a different handoff. No second request was sent.');
   }
   execution.handoff = handoff;
-  execution.evidence?.checkpoint();
+  execution.evidence?.checkpoint({ urgent: true });
   return handoff;
 }
 

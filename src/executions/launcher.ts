@@ -88,7 +88,7 @@ export class Launcher {
       this.endings.finish(execution, failed('RUNTIME_UNAVAILABLE'));
       return;
     }
-    const limit = this.options.timeoutMs?.() ?? 0;
-    if (limit > 0) execution.after(limit, () => this.endings.stop(execution, 'time-limit'));
+    const limits = [this.options.timeoutMs?.() ?? 0, execution.timeoutMs ?? 0].filter((limit) => limit > 0);
+    if (limits.length > 0) execution.after(Math.min(...limits), () => this.endings.stop(execution, 'time-limit'));
   }
 }

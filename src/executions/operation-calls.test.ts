@@ -117,7 +117,7 @@ test('an unfinished creation of an agent tells what it has done, once and before
 test('a permission counts only while the agent works, and silence or failure means no', async () => {
   const { runtime, worker } = scriptedRuntime();
   let allow = (_yes: boolean) => {};
-  const ask = (callId: string) => worker().say({ type: 'file_access_request', callId, path: '/etc/hosts' });
+  const ask = (callId: string) => worker().say({ type: 'file_access_request', callId, paths: ['/etc/hosts'] });
   runtime.start(request({ context: agentContext() }));
   await settle();
   ask('nobody-to-ask');

@@ -1,8 +1,10 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { isOperationId } from '../contracts/catalogue.js';
+import { OperationEffectSchema } from '../contracts/executions/tool-evidence.js';
 import type { WorkerEventOf } from '../contracts/executions/worker-messages.js';
 import { type Envelope, failure } from '../contracts/failure.js';
+import { registry } from '../contracts/families.js';
 import type { Execution } from './execution.js';
-import { operationEffect } from './operation-effect.js';
 import type { WorkerPool } from './worker-pool.js';
 
 export type OperationRequest = WorkerEventOf<'operation_request'>['request'];
@@ -43,7 +45,7 @@ export class OperationCalls {
       if (!result.ok) tool.operationError = result.error.code;
       const effect = operationEffect(request.operation, result);
       if (effect) tool.effect = effect;
-      execution.evidence?.checkpoint();
+      execution.evidence?.checkpoint({ urgent: effect !== undefined });
     }
     this.workers.send(execution.target.id, {
       type: 'operation_result',
@@ -67,4 +69,11 @@ export class OperationCalls {
       execution.calls.delete(call);
     }
   }
+}
+
+/** What an operation of a running agent changed or looked at, when its answer tells. */
+export function operationEffect(operation: string, result: Envelope): OperationEffectSchema | undefined {
+  if (!result.ok || !isOperationId(operation)) return undefined;
+  const effect = registry.operations.get(operation)?.effect?.(result.data as never); // it has passed the contract
+  return OperationEffectSchema.safeParse(effect).data;
 }

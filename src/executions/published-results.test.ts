@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { Refusal } from '../contracts/operation.js';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
-import type { UiPreview } from '../contracts/outputs/ui-preview.js';
 import type { AgentOutputs } from './published-results.js';
 import { settle, useScriptedTime } from './scripted-time.fixture.js';
 import { request, scriptedRuntime } from './scripted-worker.fixture.js';
@@ -37,11 +36,7 @@ async function running() {
   const scripted = scriptedRuntime({
     outputs,
     outputDirectory: () => '/workspace/output',
-    previews: {
-      check: (preview) => (preview.kind === 'text' ? (preview as UiPreview) : undefined),
-      diagnose: () => ({ status: 'good', warnings: [] }),
-      capture: async () => {},
-    },
+    previews: { capture: async () => {} },
   });
   const { id } = scripted.runtime.start(request());
   await settle();
@@ -55,12 +50,26 @@ test('a file is published in the name of its agent and reported to everybody', a
   write('poem.md');
   write('shared.md', { pathBase: 'shared' });
   await settle();
-  expect(written.map(([root, input, { requestId }]) => [root, input, requestId])).toEqual([
-    ['/workspace/output', { path: 'poem.md', content: 'x', agentId: 'writer' }, `agent:${id}:poem.md`],
-    ['/workspace/output', { path: 'shared.md', content: 'x' }, `agent:${id}:shared.md`],
+  const text = { content: 'x', mode: 'override' };
+  expect(written.map(([{ configured }, input, { requestId }]) => [configured, input, requestId])).toEqual([
+    ['/workspace/output', { ...text, path: 'poem.md', agentId: 'writer' }, `agent:${id}:poem.md`],
+    ['/workspace/output', { ...text, path: 'shared.md' }, `agent:${id}:shared.md`],
   ]);
   expect(worker().heard.at(-1)).toMatchObject({ type: 'output_result', result: { ok: true } });
   expect(events).toMatchObject([{ type: 'output', output: { path: 'poem.md' } }, { type: 'output' }]);
+});
+
+test('a request that no tool of ours would send is refused with the names of its wrong fields', async () => {
+  const { worker, written, write } = await running();
+  write('poem.md', { mode: 'edit', content: 1, force: true });
+  write('poem.docx', { artifact: { format: 'docx', title: 'Poem', blocks: [] } });
+  await settle();
+  expect(written).toEqual([]);
+  const refused = (...invalidParameters: string[]) => ({ error: { code: 'INVALID_REQUEST', invalidParameters } });
+  expect(worker().heard.slice(1)).toMatchObject([
+    { result: refused('content', 'input') },
+    { result: refused('artifact.blocks', 'input') },
+  ]);
 });
 
 test.each([
@@ -73,9 +82,10 @@ test.each([
   [['output_error', 'preview'], 'succeeded', undefined, undefined],
 ])('after %j the execution has %s', async (steps, status, code, message) => {
   const { runtime, worker, write, id } = await running();
+  const preview = { id: '1', kind: 'text', title: 'Poem', content: '' };
   for (const step of steps) {
     if (step === 'output_error') worker().say({ type: 'output_error' });
-    else if (step === 'preview') worker().say({ type: 'ui_preview', callId: '1', preview: { id: '1', kind: 'text' } });
+    else if (step === 'preview') worker().say({ type: 'ui_preview', callId: '1', preview });
     else write(step);
     await settle();
   }
@@ -91,8 +101,9 @@ test('what is too large, no preview, or comes after a stop is refused and reache
   worker().say({ type: 'ui_preview', callId: 'odd', preview: { id: 'odd', kind: 'film' } });
   const text = { id: 'p', kind: 'text', title: 't', content: '' };
   const room = 32_588 - JSON.stringify(text).length;
-  worker().say({ type: 'ui_preview', callId: 'fits', preview: { ...text, content: 'x'.repeat(room) } });
-  worker().say({ type: 'ui_preview', callId: 'large', preview: { ...text, content: 'x'.repeat(room + 1) } });
+  const ofBytes = (bytes: number) => 'é'.repeat(16_000).padEnd(bytes - 16_000, 'x');
+  worker().say({ type: 'ui_preview', callId: 'fits', preview: { ...text, content: ofBytes(room) } });
+  worker().say({ type: 'ui_preview', callId: 'large', preview: { ...text, content: ofBytes(room + 1) } });
   runtime.cancel(id).catch(() => {});
   write('late');
   await settle();

@@ -8,23 +8,27 @@ import type {
   OutputDiagnosticsSchema,
   OutputWriteResultSchema,
 } from '../contracts/outputs/output-result.js';
-import type { UiPreview } from '../contracts/outputs/ui-preview.js';
+import {
+  GeneratedOutputSchema,
+  type OutputPublishSchema,
+  OutputWriteSchema,
+} from '../contracts/outputs/output-write.js';
+import { type UiPreview, UiPreviewSchema } from '../contracts/outputs/ui-preview.js';
+import { diagnoseUiPreview } from '../contracts/reports/diagnostics/ui-preview.js';
 import { jsonBytes } from '../contracts/request.js';
 import type { Execution } from './execution.js';
 import type { WorkerPool } from './worker-pool.js';
 
 /** The shared output folder, as running agents use it. */
 export interface AgentOutputs {
-  /** Checks the request, too: its refusal names the fields that are wrong. */
   publish(
-    outputDirectory: string,
-    request: Record<string, unknown>,
+    place: { readonly workspace: string | undefined; readonly configured: string },
+    request: OutputPublishSchema,
     options: {
       /** The same request under the same id is written once. */
       readonly requestId: string;
       readonly attribution: OutputAttributionSchema;
       readonly isCancelled: () => boolean;
-      readonly workspaceDirectory: string | undefined;
     },
   ): Promise<OutputWriteResultSchema>;
   /** Tells of every write, whoever made it, until the returned function is called. */
@@ -33,9 +37,6 @@ export interface AgentOutputs {
 
 /** Results that agents show without saving them. */
 export interface AgentPreviews {
-  /** Undefined when it is no preview, or one that is too large. */
-  check(preview: Record<string, unknown>): UiPreview | undefined;
-  diagnose(preview: UiPreview): OutputDiagnosticsSchema;
   /** Keeps it with the execution. */
   capture(agentId: string, executionId: string, preview: UiPreview): Promise<void>;
 }
@@ -70,8 +71,14 @@ export class PublishedResults {
   }
 
   async #write(execution: Execution, callId: string, input: Record<string, unknown>): Promise<OutputWriteResultSchema> {
-    const { id: executionId, target, outputDirectory, workspaceDirectory, agentContext } = execution;
-    if (!this.outputs || outputDirectory === undefined || !execution.isWorking) {
+    const {
+      id: executionId,
+      target,
+      outputDirectory: configured,
+      workspaceDirectory: workspace,
+      agentContext,
+    } = execution;
+    if (!this.outputs || configured === undefined || !execution.isWorking) {
       throw new Refusal('OUTPUT_WRITE_FAILED', 'Output publication is unavailable for this execution.');
     }
     if (jsonBytes(input) > MAX_REQUEST_BYTES) {
@@ -81,7 +88,8 @@ export class PublishedResults {
       );
     }
     const { pathBase, ...request } = input;
-    return this.outputs.publish(outputDirectory, pathBase === 'shared' ? request : { ...request, agentId: target.id }, {
+    const placed = pathBase === 'shared' ? request : { ...request, agentId: target.id };
+    return this.outputs.publish({ workspace, configured }, publicationOf(placed), {
       requestId: `agent:${executionId}:${callId}`,
       attribution: {
         source: 'agent',
@@ -90,7 +98,6 @@ export class PublishedResults {
         ...(agentContext && { connectionSources: agentContext.connectionSources ?? [] }),
       },
       isCancelled: () => !execution.isWorking,
-      workspaceDirectory,
     });
   }
 
@@ -102,7 +109,7 @@ export class PublishedResults {
   async #show(execution: Execution, candidate: Record<string, unknown>): Promise<Envelope> {
     const { id: executionId, target } = execution;
     const fits = execution.isWorking && jsonBytes(candidate) <= MAX_REQUEST_BYTES;
-    const preview = fits ? this.previews?.check(candidate) : undefined;
+    const preview = fits ? UiPreviewSchema.safeParse(candidate).data : undefined;
     if (!this.previews || !preview) return failure('INVALID_REQUEST', 'render_ui', ['preview']);
     const diagnostics = this.#diagnose(preview);
     try {
@@ -119,11 +126,20 @@ export class PublishedResults {
 
   #diagnose(preview: UiPreview): OutputDiagnosticsSchema | undefined {
     try {
-      return this.diagnosticsEnabled() ? this.previews?.diagnose(preview) : undefined;
+      return this.diagnosticsEnabled() ? diagnoseUiPreview(preview) : undefined;
     } catch {
       return undefined; // advice only: the preview is shown without it
     }
   }
+}
+
+/** The worker has checked it too, but extensions run there. */
+function publicationOf(request: Record<string, unknown>): OutputPublishSchema {
+  const schema = 'artifact' in request ? GeneratedOutputSchema : OutputWriteSchema;
+  const { data, error } = schema.safeParse(request);
+  if (data) return data;
+  const fields = error.issues.map(({ path }) => path.join('.') || 'input');
+  throw new Refusal('INVALID_REQUEST', undefined, [...new Set(fields)]);
 }
 
 function unexpected(error: unknown): Refusal {

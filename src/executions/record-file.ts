@@ -19,6 +19,24 @@ export interface AgentFolders {
   ): Promise<Result>;
 }
 
+/** The agent to whom an execution belongs. Every record that is found names its folder. */
+export const ownerOf = ({ outcome: { target, agentDirectory = '' } }: ExecutionRecordSchema): AgentFolder => ({
+  id: target.id,
+  directory: agentDirectory,
+});
+
+/** `access` for a task that began earlier: another workspace may be open by now, with an agent of the same id. */
+export function accessOwner<Result>(
+  agents: AgentFolders,
+  owner: AgentFolder,
+  task: (agent: AgentFolder) => Result | Promise<Result>,
+): Promise<Result> {
+  return agents.access(owner.id, {}, (agent) => {
+    if (agent.directory === owner.directory) return task(agent);
+    throw new AgentStoreError('AGENT_CONFLICT', 'Execution workspace changed.');
+  });
+}
+
 /** Replaces a file of an execution's folder. */
 export async function writeExecutionFile(
   { directory }: AgentFolder,

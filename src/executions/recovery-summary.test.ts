@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { OperationEffectSchema, ToolEvidenceSchema } from '../contracts/executions/tool-evidence.js';
-import { operationEffect } from './operation-effect.js';
+import { operationEffect } from './operation-calls.js';
 import { creationRecoveryText, withCreationRecovery } from './recovery-summary.js';
 
 const trial = '11111111-1111-4111-8111-111111111111';
@@ -17,9 +17,10 @@ const listed = (text: string) => text.split('\n\n').filter((paragraph) => paragr
 
 test('only the answers of known operations leave an effect, and only whole ones', () => {
   const effect = (operation: string, data: unknown) => operationEffect(operation, { ok: true, data });
-  expect(effect('agents.update', { id: 'a', revision: 2, name: 5, other: 1 })).toEqual({
+  expect(effect('agents.update', { id: 'a', revision: 2, name: 'A', other: 1 })).toEqual({
     kind: 'agent-saved',
     agentId: 'a',
+    name: 'A',
     revision: 2,
   });
   expect(effect('execution.status', { id: trial, target: { id: 'a' }, status: 'failed' })).toEqual({
@@ -28,13 +29,17 @@ test('only the answers of known operations leave an effect, and only whole ones'
     executionId: trial,
     status: 'failed',
   });
-  expect(effect('output.read', { attribution: { agentId: 'a', executionId: trial } })?.kind).toBe('output-read');
+  expect(effect('output.read', { attribution: { source: 'agent', agentId: 'a', executionId: trial } })).toEqual({
+    kind: 'output-read',
+    agentId: 'a',
+    executionId: trial,
+  });
   for (const [operation, data] of [
+    ['output.read', { attribution: { source: 'user', agentId: null, executionId: null } }],
+    ['output.read', { attribution: null }],
     ['agents.create', { id: 'a', revision: 1, name: 'x'.repeat(101) }],
     ['agents.list', { id: 'a', revision: 1 }],
     ['constructor', {}],
-    ['output.read', { attribution: { agentId: null, executionId: null } }],
-    ['agents.verify', null],
   ] as const) {
     expect(effect(operation, data)).toBeUndefined();
   }

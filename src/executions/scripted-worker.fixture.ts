@@ -44,25 +44,28 @@ export class ScriptedWorker implements WorkerHandle {
   }
 }
 
-/** A runtime whose workers are scripted. */
-export function scriptedRuntime(options: Partial<AgentRuntimeOptions> = {}) {
+/** Gives scripted workers in place of processes. */
+export function scriptedWorkers() {
   const workers: ScriptedWorker[] = [];
-  const events: ExecutionEvent[] = [];
-  const runtime = new AgentRuntime({
-    fork: () => {
-      const worker = new ScriptedWorker();
-      workers.push(worker);
-      return worker;
-    },
-    publish: (event) => events.push(event),
-    ...options,
-  });
+  const fork = () => {
+    const worker = new ScriptedWorker();
+    workers.push(worker);
+    return worker;
+  };
   const worker = (): ScriptedWorker => {
     const latest = workers.at(-1);
     if (!latest) throw new Error('No worker was started.');
     return latest;
   };
-  return { runtime, workers, events, worker };
+  return { fork, workers, worker };
+}
+
+/** A runtime whose workers are scripted. */
+export function scriptedRuntime(options: Partial<AgentRuntimeOptions> = {}) {
+  const { fork, ...scripted } = scriptedWorkers();
+  const events: ExecutionEvent[] = [];
+  const runtime = new AgentRuntime({ fork, publish: (event) => events.push(event), ...options });
+  return { runtime, events, ...scripted };
 }
 
 export const request = (changes: Partial<ExecutionRequest> = {}): ExecutionRequest => ({

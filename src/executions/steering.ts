@@ -32,9 +32,10 @@ export class Steering {
 
     const receipt: MessageReceiptSchema = { executionId: execution.id, messageId, mode, status: 'pending' };
     execution.messages.set(messageId, { input: { ...message }, receipt });
-    if (!this.workers.send(execution.target.id, { type: 'input', ...message })) {
-      this.note(execution, { ...receipt, status: 'rejected' });
-    }
+    if (this.workers.send(execution.target.id, { type: 'input', ...message })) {
+      execution.unheard.push(text);
+      execution.evidence?.keepWords();
+    } else this.note(execution, { ...receipt, status: 'rejected' });
     return { ...receipt };
   }
 

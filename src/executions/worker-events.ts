@@ -59,8 +59,12 @@ export class WorkerEvents {
         execution.append(event.delta);
         this.publish(event);
         break;
-      case 'thinking':
       case 'conversation':
+        if (event.phase === 'start' && event.message.role === 'assistant') execution.beginAnswer(event.message.id);
+        if (event.phase === 'end' && event.message.role === 'user') execution.hear(event.message.text);
+        this.publish(event);
+        break;
+      case 'thinking':
         this.publish(event);
         break;
       case 'input':

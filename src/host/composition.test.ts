@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { openTestHost } from './host.fixture.js';
@@ -59,6 +59,7 @@ it('tells a refused folder from a failed save', async () => {
     error: { code: 'OUTPUT_PATH_INVALID' },
   });
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  await rm(join(folder, 'settings.json'));
   await mkdir(join(folder, 'settings.json'));
   expect(await ask('settings.update', { workspaceName: 'Lab' })).toMatchObject({ error: { code: 'SAVE_FAILED' } });
   expect(errors).toHaveBeenCalledOnce();

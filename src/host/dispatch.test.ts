@@ -30,6 +30,6 @@ it('leads through all gates in their order, and no further than the one that ref
 });
 
 it('refuses in the name of a service that lacks something', async () => {
-  const dispatch = createDispatch([serve(app, undefined, 'CONNECTOR_UNAVAILABLE')], []);
+  const dispatch = createDispatch([serve(app, new Refusal('CONNECTOR_UNAVAILABLE'))], []);
   await expect(dispatch('app.status', {}, call)).rejects.toMatchObject({ code: 'CONNECTOR_UNAVAILABLE' });
 });

@@ -1,11 +1,13 @@
 import type { Call } from '../contracts/call.js';
 import type { OperationId } from '../contracts/catalogue.js';
-import { Refusal } from '../contracts/operation.js';
+import { type Operation, Refusal } from '../contracts/operation.js';
 import type { Handler, ServedFamily } from '../contracts/serve.js';
 
 /** A request on its way through the gates. */
 export interface Passing {
   readonly operation: OperationId;
+  /** None for what the application does not offer. */
+  readonly contract: Operation | undefined;
   /** As it was sent until the gate that checks it; behind that, with its defaults filled in. */
   input: unknown;
   readonly call: Call;
@@ -19,9 +21,10 @@ export type Dispatch = (operation: OperationId, input: unknown, call: Call) => P
 
 /** Every request passes all gates, in their order, and reaches the one handler of its operation. */
 export function createDispatch(families: readonly ServedFamily[], gates: readonly Gate[]): Dispatch {
+  const contracts = new Map<string, Operation>(families.flatMap(({ family }) => Object.entries(family)));
   const handlers = new Map<string, Handler>(families.flatMap(({ handlers }) => Object.entries(handlers)));
   return async (operation, input, call) => {
-    const request: Passing = { operation, input, call };
+    const request: Passing = { operation, contract: contracts.get(operation), input, call };
     for (const gate of gates) {
       const waiting = gate(request);
       if (waiting) await waiting; // the other gates must still hold when the handler starts, so no needless pause

@@ -1,6 +1,7 @@
 import { type Failure, failure } from '../contracts/failure.js';
 import { Refusal } from '../contracts/operation.js';
-import { failedWith, isMissing } from '../kernel/errors.js';
+import { isDiskRefusal } from '../kernel/errors.js';
+import { StoredFileError } from '../kernel/json-store.js';
 
 /** The one place in which an error becomes the record that callers read. */
 export function failureOf(error: unknown, operation: string): Failure {
@@ -9,19 +10,18 @@ export function failureOf(error: unknown, operation: string): Failure {
     const refused = failure(error.code, operation, [...error.fields], error.detail);
     return { ok: false, error: { ...refused.error, ...error.amend } };
   }
-  const transfer = operation === 'agents.import' || operation === 'agents.export';
-  const unexpected = transfer
-    ? failure('AGENT_STORAGE_FAILED', operation, [], transferDetail(error))
-    : failure('INTERNAL_ERROR', operation);
-  console.error(`${operation} failed (${unexpected.error.correlationId}):`, error);
-  return unexpected;
+  const reason = storageReason(error);
+  const { error: unexpected } = failure(reason ? 'AGENT_STORAGE_FAILED' : 'INTERNAL_ERROR', operation, [], reason);
+  console.error(`${operation} failed (${unexpected.correlationId}):`, error);
+  return { ok: false, error: { ...unexpected, partialState: 'unknown' } };
 }
 
-/** Bundles lie where the user chose, so the user can often mend what the system says. */
-function transferDetail(error: unknown): string {
-  if (failedWith(error, 'EEXIST')) return 'The export file already exists. Choose a new filename.';
-  if (isMissing(error)) {
-    return 'A required file or directory was not found. Check the bundle path and source resources.';
+/** Of what the user can mend, the file and what is wrong with it. */
+function storageReason(error: unknown): string | undefined {
+  if (error instanceof StoredFileError) {
+    return error.cause instanceof Error ? `${error.message} ${error.cause.message}` : error.message;
   }
-  return 'Transfer could not finish. Check file access and dependency limits; copied dependencies may remain. Retry import with the same unchanged file and request key.';
+  if (!isDiskRefusal(error)) return undefined;
+  const [reason = ''] = error.message.split(', ');
+  return error.path ? `${error.path}: ${reason}` : reason;
 }

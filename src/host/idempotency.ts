@@ -1,40 +1,23 @@
 import type { OperationId } from '../contracts/catalogue.js';
 import { Refusal } from '../contracts/operation.js';
-
-/** The first reply to their key is kept and given again. */
-const replayed: ReadonlySet<OperationId> = new Set<OperationId>([
-  'execution.start',
-  'execution.message',
-  'provider.check',
-  'provider.auth.login',
-  'provider.auth.submit',
-  'vopra.cli.run',
-]);
-
-/** Their services keep receipts of their own, which outlast the application. */
-const receipted: ReadonlySet<OperationId> = new Set<OperationId>([
-  'agents.create',
-  'agents.import',
-  'output.write',
-  'syslog.save',
-  'devices.snapshots.collect',
-  'pi.plugins.install',
-  'evaluations.start',
-]);
+import type { Registry } from '../contracts/registry.js';
 
 /** The key under which a reply is to be kept, if any. A key that would have no effect is refused, not ignored. */
-export function replayKey(operation: OperationId, key: string | undefined): string | undefined {
+export function replayKey(
+  { operations }: Registry,
+  operation: OperationId,
+  key: string | undefined,
+): string | undefined {
+  const contract = operations.get(operation);
   if (key === undefined) {
-    if (operation === 'vopra.cli.run') {
-      refuse(
-        'Supply a new idempotencyKey for each intended torvek invocation; reuse it only for the same request retry.',
-      );
-    }
+    if (contract?.needsKey !== undefined) refuse(contract.needsKey);
     return undefined;
   }
-  if (replayed.has(operation)) return key;
-  if (!receipted.has(operation)) refuse(`Only for ${[...replayed, ...receipted].join(', ')}`);
-  return undefined;
+  if (contract && !contract.repeat) {
+    const takers = [...operations].flatMap(([id, { repeat }]) => (repeat ? [id] : []));
+    refuse(`Only for ${takers.join(', ')}`);
+  }
+  return contract?.repeat === 'replayed' ? key : undefined;
 }
 
 const MAX_KEYS = 256;

@@ -11,24 +11,27 @@ import { createInvoke, type Invoke } from './invoke.js';
 const operation: Operation = {
   summary: '',
   mutation: true,
+  agents: 'allowed',
   input: z.unknown(),
   reply: z.object({ text: z.string().optional() }),
   errors: [],
   examples: [],
 };
-const ids = [
-  'execution.start',
-  'provider.check',
-  'vopra.cli.run',
-  'settings.update',
-  'agents.create',
-  'agents.organize',
-  'agents.delete',
-  'agents.connections.approve',
-  'agents.improvements.apply',
-  'agents.improvements.evolve',
-] satisfies OperationId[];
-const registry = createRegistry([Object.fromEntries(ids.map((id) => [id, operation]))]);
+const replaced = { ...operation, tells: 'changed', replacesAgent: true } as const;
+const registry = createRegistry([
+  {
+    'execution.start': { ...operation, repeat: 'replayed', tells: 'session' },
+    'provider.check': { ...operation, repeat: 'replayed' },
+    'vopra.cli.run': { ...operation, repeat: 'replayed', needsKey: 'Supply a new key.' },
+    'settings.update': operation,
+    'agents.create': { ...operation, repeat: 'receipted', tells: 'changed' },
+    'agents.organize': { ...operation, tells: 'changed' },
+    'agents.delete': { ...operation, tells: 'deleted' },
+    'agents.connections.approve': { ...operation, tells: 'session' },
+    'agents.improvements.apply': replaced,
+    'agents.improvements.evolve': replaced,
+  },
+]);
 
 let errors: ReturnType<typeof vi.spyOn>;
 beforeEach(() => {
@@ -37,13 +40,21 @@ beforeEach(() => {
 afterEach(() => errors.mockRestore());
 
 /** The way in, with one service behind it that answers everything with `answer`. */
-function around(answer: (input: unknown) => unknown, sources: AgentEventSources = {}) {
+function around(answer: (input: unknown) => unknown, sources: Partial<AgentEventSources> = {}) {
   let calls = 0;
   const dispatch = async (_: OperationId, input: unknown) => {
     calls++;
     return answer(input);
   };
-  const invoke = createInvoke({ registry, dispatch, workspaceDirectory: () => '/lab', ...sources });
+  const invoke = createInvoke({
+    registry,
+    dispatch,
+    workspaceDirectory: () => '/lab',
+    publishAgentState: () => {},
+    agents: { list: async () => [] },
+    sessions: { current: async () => null, invalidate: async () => {} },
+    ...sources,
+  });
   const ask = async (id: OperationId, input?: unknown, idempotencyKey?: string): Promise<Envelope> =>
     (await invoke({ operation: id, input, idempotencyKey })).envelope;
   return { invoke, ask, calls: () => calls };
@@ -101,14 +112,11 @@ it('starts no work for the 257th key, and still repeats the others', async () =>
 it('refuses a key where it has no effect, and its absence where it is needed', async () => {
   const { ask, calls } = around(() => ({}));
   expect(await ask('settings.update', {}, 'k')).toEqual(
-    failure('INVALID_REQUEST', 'Only for execution.start, ', ['idempotencyKey']),
+    failure('INVALID_REQUEST', 'Only for execution.start, agents.create, provider.check, vopra.cli.run', [
+      'idempotencyKey',
+    ]),
   );
-  expect(await ask('settings.update', {}, 'k')).toEqual(
-    failure('INVALID_REQUEST', 'evaluations.start', ['idempotencyKey']),
-  );
-  expect(await ask('vopra.cli.run')).toEqual(
-    failure('INVALID_REQUEST', 'Supply a new idempotencyKey for each intended torvek invocation', ['idempotencyKey']),
-  );
+  expect(await ask('vopra.cli.run')).toEqual(failure('INVALID_REQUEST', 'Supply a new key.', ['idempotencyKey']));
   expect(calls()).toBe(0);
   await ask('agents.create', {}, 'k');
   await ask('agents.create', {}, 'k');
@@ -142,15 +150,10 @@ it('tells callers of refusals, and only the operator of everything else', async 
   expect(text).toContain('INTERNAL_ERROR');
   expect(text).not.toContain('1234');
   expect(errors).toHaveBeenCalledOnce();
-
-  const taken = Object.assign(new Error(), { code: 'EEXIST' });
-  expect((await failing(taken)({ operation: 'agents.export' })).envelope).toEqual(
-    failure('AGENT_STORAGE_FAILED', 'The export file already exists. Choose a new filename.'),
-  );
 });
 
 /** All that windows are told after a success of `id`. */
-async function eventsOf(id: OperationId, input: unknown, data: unknown, sources: AgentEventSources = {}) {
+async function eventsOf(id: OperationId, input: unknown, data: unknown, sources: Partial<AgentEventSources> = {}) {
   const events: AgentStateEvent[] = [];
   const { ask } = around(() => data, { publishAgentState: (event) => events.push(event), ...sources });
   return { envelope: await ask(id, input), events };

@@ -1,6 +1,7 @@
 import type { AgentRequestContext, Call } from '../contracts/call.js';
 import { type Envelope, failure } from '../contracts/failure.js';
 import { MAX_JSON_BYTES } from '../contracts/limits.js';
+import type { Operation } from '../contracts/operation.js';
 import type { Registry } from '../contracts/registry.js';
 import { type Request, RequestSchema } from '../contracts/request.js';
 import { canonicalJson, sha256 } from '../kernel/json.js';
@@ -35,7 +36,7 @@ export function createInvoke(parts: InvokeParts): Invoke {
     const call: Call = { signal, agent, key: idempotencyKey, userStarted: true, handoffSources: [] };
     const start = () => perform(parts, { operation, input }, call);
     try {
-      const key = replayKey(operation, idempotencyKey);
+      const key = replayKey(parts.registry, operation, idempotencyKey);
       if (key === undefined) return await start();
       return await replays.replyTo(key, sha256(canonicalJson({ operation, input })), start);
     } catch (refusal) {
@@ -46,20 +47,21 @@ export function createInvoke(parts: InvokeParts): Invoke {
 
 async function perform(parts: InvokeParts, { operation, input }: Request, call: Call): Promise<Reply> {
   const workspaceDirectory = parts.workspaceDirectory();
+  const contract = parts.registry.operations.get(operation);
   const envelope = await parts.dispatch(operation, input, call).then(
-    (data): Envelope => checked(parts.registry, operation, data),
+    (data): Envelope => checked(contract, operation, data),
     (error) => failureOf(error, operation),
   );
   const reply = written(operation, envelope);
-  if (reply.envelope.ok) {
-    await followSuccess(parts, { operation, input, data: reply.envelope.data, workspaceDirectory });
+  if (contract && reply.envelope.ok) {
+    await followSuccess(parts, { operation, contract, input, data: reply.envelope.data, workspaceDirectory });
   }
   return reply;
 }
 
 /** The check accepts or refuses. What it would make of the data is not what the service answered. */
-function checked({ operations }: Registry, operation: Request['operation'], data: unknown): Envelope {
-  const error = operations.get(operation)?.reply.safeParse(data).error;
+function checked(contract: Operation | undefined, operation: string, data: unknown): Envelope {
+  const error = contract?.reply.safeParse(data).error;
   if (!error) return { ok: true, data };
   console.error(`The reply of ${operation} breaks its contract:`, error);
   return failure('INTERNAL_ERROR', operation);

@@ -1,6 +1,7 @@
 import { createServer, type Socket } from 'node:net';
 import { failure } from '../contracts/failure.js';
-import { MAX_JSON_BYTES } from '../contracts/limits.js';
+import { EXCEEDS_LIMIT, MAX_JSON_BYTES } from '../contracts/limits.js';
+import { socketPaths } from '../contracts/paths.js';
 import { listenAlone } from './listen-alone.js';
 
 /** Gives the JSON text of the envelope that answers a request. */
@@ -10,11 +11,15 @@ const NEWLINE = 10;
 
 /**
  * Opens the door for other programs of the same user: one connection, one request in a line, one reply in a line.
- * Fails with `OwnerRunning` while another process listens at the path.
+ * Fails with `OwnerRunning` while another process has the data directory.
  */
-export async function startLocalServer(path: string, handler: RequestHandler, idleMs = 5_000): Promise<LocalServer> {
+export async function startLocalServer(
+  directory: string,
+  handler: RequestHandler,
+  idleMs = 5_000,
+): Promise<LocalServer> {
   const server = new LocalServer(handler, idleMs);
-  await listenAlone(server.listener, path);
+  await listenAlone(server.listener, socketPaths(directory), directory);
   return server;
 }
 
@@ -55,7 +60,8 @@ export class LocalServer {
     try {
       text = await this.handler(JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(request).trim()));
     } catch {
-      text = JSON.stringify(failure('INVALID_REQUEST', 'request')); // too long, no UTF-8 or no JSON
+      const detail = request ? undefined : `Request ${EXCEEDS_LIMIT}`;
+      text = JSON.stringify(failure('INVALID_REQUEST', 'request', [], detail)); // or it is no UTF-8 or no JSON
     }
     // The caller hangs up. If we did, one that is still sending would lose the reply.
     socket.setTimeout(this.idleMs);

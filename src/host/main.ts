@@ -1,5 +1,5 @@
 import { APPLICATION_NAME } from '../contracts/application.js';
-import { dataDirectory, socketPath } from '../contracts/paths.js';
+import { dataDirectory, socketPaths } from '../contracts/paths.js';
 import { Disposal } from '../kernel/disposal.js';
 import { showError } from '../platform/open-desktop.js';
 import { OwnerRunning } from './listen-alone.js';
@@ -18,7 +18,7 @@ try {
   console.log(`${APPLICATION_NAME} is running with the data in ${directory}. Press Ctrl+C to quit.`);
 } catch (error) {
   if (error instanceof StartError && error.cause instanceof OwnerRunning) {
-    await showRunning(socketPath(directory));
+    await Promise.all(socketPaths(directory).map(showRunning));
     console.log(`${APPLICATION_NAME} is already running with the data in ${directory}.`);
     await quit(parts);
   }

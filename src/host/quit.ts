@@ -22,9 +22,9 @@ export function quitOnSignals(parts: Disposal): void {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.on(signal, () => {
       if (askedAt === undefined) {
-        askedAt = Date.now();
+        askedAt = performance.now();
         void quit(parts);
-      } else if (Date.now() - askedAt > ECHO_MS) {
+      } else if (performance.now() - askedAt > ECHO_MS) {
         // Sooner it is the same Ctrl+C: npm passes on what the terminal has sent to us as well.
         process.exit(128 + constants.signals[signal]);
       }

@@ -1,5 +1,24 @@
+import { defaultBrand } from '../contracts/application.js';
 import { Refusal } from '../contracts/operation.js';
-import { startErrors } from '../desktop/texts.js';
+
+/** Why the application does not start. The language may be what could not be read, so these are in English only. */
+const startErrors = {
+  endpoint: {
+    title: `Cannot start ${defaultBrand}`,
+    text: 'Another application owner is running or the local operation endpoint is unavailable.',
+  },
+  settings: {
+    title: 'Cannot open saved settings',
+    text: 'The settings file could not be loaded. Restore or repair it before reopening. It has not been overwritten.',
+  },
+  lock: {
+    title: 'Cannot load application lock',
+    text: 'Restore desktop-lock.json from backup before reopening. Saved data has not been changed.',
+  },
+  // These say what the cause says.
+  agents: { title: 'Cannot open the Agents of the workspace' },
+  other: { title: `Cannot start ${defaultBrand}` },
+} satisfies Record<string, { title: string; text?: string }>;
 
 /** Ends the start, since a part did not open that the application cannot do without. */
 export class StartError extends Error {

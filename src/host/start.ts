@@ -1,44 +1,59 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { socketPath } from '../contracts/paths.js';
-import { Shell } from '../desktop/shell.js';
+import { DesktopLock, Shell, type ShellParts } from '../desktop/service.js';
+import type { WorkerFork } from '../executions/service.js';
 import type { Disposal } from '../kernel/disposal.js';
 import { programFile } from '../kernel/program-file.js';
-import { SettingsStore } from '../settings/settings-store.js';
+import { SettingsStore } from '../settings/service.js';
 import { Door } from './door.js';
+import type { Invoke } from './invoke.js';
 import { startLocalServer } from './local-server.js';
 import { quit } from './quit.js';
 import { cannotStartWithout } from './start-error.js';
 
+/** What tests hand in: another desktop with its keychain, and workers that do as they are told. */
+export interface Surroundings extends Pick<ShellParts, 'openDesktop'> {
+  readonly fork?: WorkerFork;
+}
+
 /**
  * Opens everything in its order: each part can rely on those above it, and is closed before them. Only requests and
- * windows end first.
+ * windows end first. Gives the way in.
  */
-export async function start(directory: string, parts: Disposal): Promise<void> {
+export async function start(
+  directory: string,
+  parts: Disposal,
+  { openDesktop, fork }: Surroundings = {},
+): Promise<Invoke> {
   const door = parts.ownFront('requests', new Door(), (door) => door.close());
   const answer = async (request: unknown) => (await door.invoke(request)).text;
   // Who has the socket has the data directory, so nothing in it is read before.
-  const server = await startLocalServer(socketPath(directory), answer).catch(cannotStartWithout('endpoint'));
+  const server = await startLocalServer(directory, answer).catch(cannotStartWithout('endpoint'));
   parts.own('local endpoint', server, (server) => server.close());
 
   const store = new SettingsStore(join(directory, 'settings.json'), (settings) => shell.settingsChanged(settings));
   await store.load().catch(cannotStartWithout('settings'));
+  const lock = new DesktopLock(join(directory, 'desktop-lock.json'));
+  await lock.load().catch(cannotStartWithout('lock'));
 
   const version = applicationVersion();
-  const shell = await Shell.open(directory, {
+  const shell = Shell.open(directory, {
     settings: () => store.get(),
+    lock,
     invoke: door.invoke,
     version,
     quit: () => void quit(parts),
+    openDesktop,
   });
   parts.ownFront('windows', shell, (shell) => shell.close());
 
   // The browser starts meanwhile, so the larger half of the program is loaded only now.
-  const { openServices } = await import('./open-services.js');
-  const { invoke, startSchedules } = await openServices(directory, parts, { store, shell, version });
+  const { openOperations } = await import('./composition.js');
+  const { invoke, startSchedules } = await openOperations(directory, parts, { store, shell, version, fork });
   door.open(invoke);
-  startSchedules(parts);
+  startSchedules();
   if (shell.service) void door.invoke({ operation: 'provider.status' }); // slow once, and what the window asks for first
+  return door.invoke;
 }
 
 const applicationVersion = (): string =>

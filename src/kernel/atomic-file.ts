@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { lstat, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { CodedError, failedWith, isMissing } from './errors.js';
+import { CodedError, failedWith, isDiskRefusal, isMissing } from './errors.js';
 
 export interface AtomicFileOptions {
   /** Stage as `<file>.<uuid>.tmp` instead of `.stage-<uuid>`: for state files, in folders that hold nothing of the user. */
@@ -20,7 +20,7 @@ const staging = new Set<string>();
  */
 export async function atomicFile(
   path: string,
-  content: string | Uint8Array,
+  content: string | Uint8Array | Iterable<Uint8Array>,
   { named = false, durable = false }: AtomicFileOptions = {},
 ): Promise<void> {
   await refuseLink(path);
@@ -31,7 +31,7 @@ export async function atomicFile(
     await moveOver(staged, path);
   } catch (error) {
     await rm(staged, { force: true }).catch(() => {}); // the first failure is the one to tell; a sweep takes the rest
-    throw error;
+    throw isDiskRefusal(error) ? Object.assign(error, { path }) : error; // nobody knows the staged file
   } finally {
     staging.delete(staged);
   }
@@ -74,7 +74,7 @@ async function refuseLink(path: string): Promise<void> {
 }
 
 /** On Windows a virus scanner or an indexer holds new files for a moment. */
-async function moveOver(staged: string, path: string): Promise<void> {
+export async function moveOver(staged: string, path: string): Promise<void> {
   for (let attempt = 0; ; attempt++) {
     try {
       return await rename(staged, path);

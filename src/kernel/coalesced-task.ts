@@ -2,11 +2,12 @@
 export class CoalescedTask<Result = void> {
   #busy: Promise<void> | undefined;
   #next: Promise<Result> | undefined;
+  #hurry = new AbortController();
 
   constructor(
     private readonly task: () => Promise<Result>,
-    /** Waited for after each run, before the next one begins. */
-    private readonly pause?: () => Promise<void>,
+    /** Waited for after each run, before the next one begins. Without a pause when `hurry` was called meanwhile. */
+    private readonly pause?: (hurry: AbortSignal) => Promise<void>,
   ) {}
 
   /** Settles with the first run that begins after this request. */
@@ -20,14 +21,21 @@ export class CoalescedTask<Result = void> {
     return this.#next;
   }
 
+  /** Ends the pause that holds up the next run, or is about to. */
+  hurry(): void {
+    this.#hurry.abort();
+  }
+
   #run(): Promise<Result> {
+    this.#hurry = new AbortController();
+    const { signal } = this.#hurry;
     const run = this.task();
     const busy = run
       .then(
         () => {},
         () => {}, // told to those who asked for that run
       )
-      .then(this.pause)
+      .then(() => this.pause?.(signal))
       .finally(() => {
         if (this.#busy === busy) this.#busy = undefined;
       });

@@ -23,4 +23,8 @@ export class AgentStoreError extends Refusal {}
 export const failedWith = (error: unknown, ...codes: string[]): error is NodeJS.ErrnoException =>
   error instanceof Error && 'code' in error && codes.includes(String(error.code));
 
+/** The disk is full or may not be written to, which only the user can change. */
+export const isDiskRefusal = (error: unknown): error is NodeJS.ErrnoException =>
+  failedWith(error, 'ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM');
+
 export const isMissing = (error: unknown): boolean => failedWith(error, 'ENOENT');

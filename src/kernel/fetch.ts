@@ -8,7 +8,9 @@ export interface FetchOptions {
   timeoutMs: number;
   /** Of the body, after decompression. */
   maxBytes: number;
-  signal?: AbortSignal;
+  signal?: AbortSignal | undefined;
+  /** Sends the request; the platform's own without it. */
+  fetch?: (url: string, init: RequestInit) => Promise<Response>;
 }
 
 export interface FetchedResponse {
@@ -18,11 +20,12 @@ export interface FetchedResponse {
   body: Buffer;
 }
 
+/** `redirect`: the address to which it leads is the only parameter. */
 export class FetchError extends CodedError<'unreachable' | 'redirect' | 'time-limit' | 'too-large' | 'aborted'> {}
 
 /** One HTTP request, read to its end. A redirect is refused, since it leads where nobody has agreed to go. */
 export async function fetchWhole(url: string | URL, options: FetchOptions): Promise<FetchedResponse> {
-  const { method, headers, body, timeoutMs, maxBytes, signal } = options;
+  const { method, headers, body, timeoutMs, maxBytes, signal, fetch = globalThis.fetch } = options;
   const ending = new AbortController();
   const end = (error: FetchError) => ending.abort(error);
   const onAbort = () => end(new FetchError('aborted', 'The request was stopped by its caller.'));
@@ -30,10 +33,9 @@ export async function fetchWhole(url: string | URL, options: FetchOptions): Prom
   signal?.addEventListener('abort', onAbort, { once: true });
   if (signal?.aborted) onAbort();
   try {
-    const response = await fetch(url, { method, headers, body, redirect: 'manual', signal: ending.signal });
-    if (response.status >= 300 && response.status < 400 && response.headers.has('location')) {
-      throw new FetchError('redirect', 'The server answered with a redirect.');
-    }
+    const response = await fetch(String(url), { method, headers, body, redirect: 'manual', signal: ending.signal });
+    const location = response.status >= 300 && response.status < 400 ? response.headers.get('location') : null;
+    if (location !== null) throw new FetchError('redirect', 'The server answered with a redirect.', [location]);
     const chunks: Uint8Array[] = [];
     let bytes = 0;
     for await (const chunk of response.body ?? []) {

@@ -32,7 +32,7 @@ interface ConfinedEntry {
   readonly entry: Awaited<ReturnType<typeof entryAt>>;
 }
 
-async function confinedEntry(
+export async function confinedEntry(
   root: string,
   segments: readonly string[],
   parents: boolean,

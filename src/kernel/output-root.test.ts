@@ -38,6 +38,8 @@ test.each([
   ['a folder around the data', reserved, () => find(folder, at('data'))],
   ['the agents of the data directory', reserved, () => find(folder, at('data', 'agents', 'x'))],
   ['the agents of the workspace', reserved, () => find(at('lab'), at('lab', 'agents'))],
+  ['the browser of the application', reserved, () => find(at('data'), at('data', 'browser', 'x'))],
+  ['the registry of the agents', reserved, () => find(at('lab'), at('lab', 'inside', '.Ruravo', 'x'))],
   ['a file', reserved, () => find(at('lab'), at('lab', 'file'))],
   ['a folder below a file', reserved, () => find(at('lab'), at('lab', 'file', 'below'))],
 ])('refuses %s', async (_, message, found) => {

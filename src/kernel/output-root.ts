@@ -1,5 +1,5 @@
 import { lstat } from 'node:fs/promises';
-import { isAbsolute, join, resolve } from 'node:path';
+import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { Refusal } from '../contracts/operation.js';
 import { canonicalPath, isInside } from './canonical-path.js';
 import { failedWith, isMissing } from './errors.js';
@@ -11,6 +11,24 @@ export interface OutputLocation {
   /** The folder that the user chose; "output" in the workspace without it. */
   configured?: string | null;
 }
+
+/** What the application keeps for itself in its data directory, which may be the workspace too. */
+const applicationFolders = [
+  'agent-transfers',
+  'agents',
+  'browser',
+  'connection-credentials',
+  'connector-secrets',
+  'pi',
+  'pi-plugins',
+  'pi-runtimes',
+  'pricing-cache',
+  'skill-credentials',
+  'skill-library',
+];
+
+/** Begins the names of all that the application keeps among the user's own files. */
+export const isStateName = (name: string): boolean => name.toLowerCase().startsWith('.ruravo');
 
 /**
  * The folder of a workspace's outputs, with links resolved. It lies inside the workspace and away from what the
@@ -24,24 +42,27 @@ export async function outputRoot(
     throw new Refusal('OUTPUT_PATH_INVALID', 'Use absolute workspace and output folder paths.');
   }
   const written = { base: resolve(workspace), root: resolve(configured || join(workspace, 'output')) };
-  const base = await canonicalPath(written.base).catch(refuseFileOnTheWay);
-  const root = await canonicalPath(written.root).catch(refuseFileOnTheWay);
-  const data = await canonicalPath(dataDirectory);
+  const [base, root, data] = await Promise.all([
+    canonicalPath(written.base).catch(refuseFileOnTheWay),
+    canonicalPath(written.root).catch(refuseFileOnTheWay),
+    canonicalPath(dataDirectory),
+  ]);
 
   const isWithinAsWritten = isInside(written.base, written.root) || isInside(base, written.root);
   if (!isWithinAsWritten || written.root === written.base || !isInside(base, root) || root === base) {
     const detail = 'The output folder must be inside the workspace folder, and cannot be the workspace itself.';
     throw new Refusal('OUTPUT_PATH_INVALID', detail);
   }
-  const kept = [join(data, 'agents'), join(data, 'pi'), join(base, 'agents')];
-  if (isInside(root, data) || kept.some((folder) => isInside(folder, root))) throw pathRefusal();
-  for (const folder of [base, root]) if (!(await isFolderOrMissing(folder))) throw pathRefusal();
+  const kept = [...applicationFolders.map((name) => join(data, name)), join(base, 'agents')];
+  const isKept = kept.some((folder) => isInside(folder, root)) || relative(base, root).split(sep).some(isStateName);
+  if (isKept || isInside(root, data)) throw pathRefusal();
+  if (!(await Promise.all([base, root].map(isFolderOrMissing))).every(Boolean)) throw pathRefusal();
 
   if (create) await makeFolder(root);
   return root;
 }
 
-const pathRefusal = () =>
+export const pathRefusal = () =>
   new Refusal(
     'OUTPUT_PATH_INVALID',
     'Use a relative path under output/, without traversal, symlinks or reserved folders.',

@@ -78,10 +78,8 @@ export class CursorTable<Place extends object> {
   }
 }
 
+/** Asked of thousands of places for each page, so it makes no lists of them. */
 function sameFields(left: object, right: object): boolean {
-  const fields = Object.entries(left);
-  return (
-    fields.length === Object.keys(right).length &&
-    fields.every(([field, value]) => Object.is(value, (right as Record<string, unknown>)[field]))
-  );
+  for (const field in left) if (!Object.is(Reflect.get(left, field), Reflect.get(right, field))) return false;
+  return Object.keys(left).length === Object.keys(right).length;
 }

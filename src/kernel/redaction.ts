@@ -46,6 +46,9 @@ export function safeEvidence(value: unknown, secrets: Iterable<string> = [], lim
   return { data: cutText(text, { units: limit }), truncated: text.length > limit };
 }
 
+/** A text as it is, without these secrets: what a model says can repeat one. */
+export const hideSecrets = (text: string, secrets: Iterable<string>): string => hider(secrets, REDACTED)(text);
+
 /** One line for the user about a failure. Every known credential goes before the cut, so that none survives in part. */
 export function redactDetail(text: string, credentials: Iterable<string> = []): string {
   const line = hider(
@@ -117,6 +120,10 @@ function hider(secrets: Iterable<string>, safe: string): Hide {
   const known = [...secrets].filter((secret) => secret.length > 5);
   if (known.length === 0) return (text) => text;
   known.sort((left, right) => right.length - left.length); // one can begin with another, whose end would stay
-  const any = new RegExp(known.map((secret) => secret.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|'), 'g');
+  const any = anyOf(known);
   return (text) => text.replace(any, () => safe);
 }
+
+/** Finds each of the texts as it is written; of those that begin alike, the first in the list. */
+export const anyOf = (texts: readonly string[]): RegExp =>
+  new RegExp(texts.map((text) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|'), 'g');

@@ -26,7 +26,7 @@ export class FileRefused extends CodedError<'not-regular' | 'too-large'> {}
 
 /** Reads a file of at most `maxBytes` whole; undefined when there is none. */
 export const readRegularFile = (path: string, maxBytes: number): Promise<RegularFile | undefined> =>
-  openRegularFile(path, async (handle) => {
+  withRegularFile(path, async (handle) => {
     const stats = await handle.stat({ bigint: true });
     if (stats.size > maxBytes) throw new FileRefused('too-large', `${path} is larger than ${maxBytes} bytes.`);
     return { bytes: await handle.readFile(), stamp: stampOf(stats) };
@@ -34,24 +34,68 @@ export const readRegularFile = (path: string, maxBytes: number): Promise<Regular
 
 /** The same with only the first `count` bytes of a longer file. */
 export const readBeginning = (path: string, count: number): Promise<RegularFile | undefined> =>
-  openRegularFile(path, async (handle) => {
+  withRegularFile(path, async (handle) => {
     const { buffer, bytesRead } = await handle.read(Buffer.alloc(count), 0, count, 0);
     return { bytes: buffer.subarray(0, bytesRead), stamp: stampOf(await handle.stat({ bigint: true })) };
   });
 
-async function openRegularFile<Result>(
+const PIECE_BYTES = 2 ** 20;
+const LINE_FEED = 10;
+
+/**
+ * The lines of a file of any size, without their ends, as far as it went when it was opened; none when there is no file.
+ * Of a line longer than `maxBytes`, its beginning.
+ */
+export async function* fileLines(path: string, maxBytes: number): AsyncGenerator<Buffer> {
+  const handle = await openRegularFile(path);
+  if (!handle) return;
+  try {
+    const { size } = await handle.stat();
+    let line: Buffer = Buffer.alloc(0);
+    const add = (part: Buffer) => {
+      const kept = part.subarray(0, maxBytes - line.length);
+      line = line.length === 0 ? kept : Buffer.concat([line, kept]);
+    };
+    for (let position = 0; position < size; ) {
+      const wanted = Math.min(PIECE_BYTES, size - position);
+      const { buffer, bytesRead } = await handle.read(Buffer.allocUnsafe(wanted), 0, wanted, position);
+      if (bytesRead === 0) break;
+      position += bytesRead;
+      const piece = buffer.subarray(0, bytesRead);
+      let start = 0;
+      for (let end = piece.indexOf(LINE_FEED); end >= 0; end = piece.indexOf(LINE_FEED, start)) {
+        add(piece.subarray(start, end));
+        yield line;
+        line = Buffer.alloc(0);
+        start = end + 1;
+      }
+      add(piece.subarray(start));
+    }
+    if (line.length > 0) yield line;
+  } finally {
+    await handle.close();
+  }
+}
+
+async function withRegularFile<Result>(
   path: string,
   use: (handle: FileHandle) => Promise<Result>,
 ): Promise<Result | undefined> {
+  const handle = await openRegularFile(path);
+  if (!handle) return undefined;
+  try {
+    return await use(handle);
+  } finally {
+    await handle.close();
+  }
+}
+
+/** Undefined when there is none. */
+async function openRegularFile(path: string): Promise<FileHandle | undefined> {
   try {
     // Opening a pipe would wait for its other end, so the look comes first; the flag covers a link that is put there since.
     if (!(await lstat(path)).isFile()) throw new FileRefused('not-regular', `${path} is not a regular file.`);
-    const handle = await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
-    try {
-      return await use(handle);
-    } finally {
-      await handle.close();
-    }
+    return await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
   } catch (error) {
     if (isMissing(error)) return undefined;
     if (failedWith(error, 'ELOOP')) throw new FileRefused('not-regular', `${path} is a symbolic link.`);

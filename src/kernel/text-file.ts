@@ -1,4 +1,5 @@
 import { AgentStoreError } from './errors.js';
+import { StoredFileError } from './json-store.js';
 import { FileRefused, readRegularFile } from './regular-file.js';
 
 /** The text of a file, or null when there is none. Bytes that are not UTF-8 become U+FFFD. */
@@ -9,6 +10,7 @@ export async function textFile(path: string, maxBytes = 1_048_576): Promise<stri
 
 /** Tells of a refused file in the words of the agent services, and of every other failure as it is. */
 export function explainRefusedFile(error: unknown): never {
-  if (!(error instanceof FileRefused)) throw error;
+  const reason = error instanceof StoredFileError && error.code === 'unreadable' ? error.cause : error;
+  if (!(reason instanceof FileRefused)) throw reason;
   throw new AgentStoreError('AGENT_INVALID', 'Expected a regular resource file no larger than 1 MiB.');
 }

@@ -3,8 +3,8 @@ import type { ModelTierSchema, ProviderConfigureSchema } from '../contracts/mode
 import { Refusal } from '../contracts/operation.js';
 import type { SettingsSchema } from '../contracts/settings/settings.js';
 import { definedFields } from '../kernel/records.js';
-import type { SettingsStore } from '../settings/settings-store.js';
-import type { Providers } from './providers.js';
+import type { SettingsStore } from '../settings/service.js';
+import type { Providers } from './service.js';
 
 /** What an execution of this tier runs with; without one, of the default tier. */
 export function effectiveProfile(

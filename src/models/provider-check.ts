@@ -3,10 +3,11 @@ import type { CheckResultSchema, CheckSchema } from '../contracts/models/provide
 import { Refusal } from '../contracts/operation.js';
 import { cutText } from '../kernel/text.js';
 import { effectiveProfile } from './model-profiles.js';
-import type { ProviderServices } from './providers.js';
+import type { ProviderServices } from './service.js';
 
 const CHECK_TARGET = { id: 'provider-check', name: 'Provider check', kind: 'ask' } as const;
 const CHECK_PROMPT = 'Reply with exactly: Connection successful';
+const CHECK_MS = 60_000;
 
 /** Asks a model for two words. Without a provider and a model, those of the profile are tried as they are. */
 export async function checkProvider(
@@ -24,8 +25,8 @@ export async function checkProvider(
   }
 
   const target = { ...CHECK_TARGET, id: `${CHECK_TARGET.id}-${tier}` };
-  const startedMs = Date.now();
-  const { outcome } = await runtime.run({ target, prompt: CHECK_PROMPT, profile });
+  const begun = performance.now();
+  const { outcome } = await runtime.run({ target, prompt: CHECK_PROMPT, profile, timeoutMs: CHECK_MS });
   await runtime.cancelTarget(target.id); // its worker would wait for a next check until the application ends
   if (outcome.status !== 'succeeded') {
     const code = errorCodes.find((known) => known === outcome.failure?.code) ?? 'EXECUTION_FAILED';
@@ -37,7 +38,7 @@ export async function checkProvider(
     model: profile.model,
     thinkingLevel,
     outcome: 'succeeded',
-    latencyMs: outcome.durationMs ?? Date.now() - startedMs,
+    latencyMs: outcome.durationMs ?? Math.round(performance.now() - begun),
     reply: cutText(outcome.outputPreview, { units: 200 }),
   };
 }

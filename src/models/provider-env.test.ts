@@ -79,11 +79,11 @@ test('an empty entry of the plain file hides a saved key, and no plain file is e
 });
 
 test.each([
-  ['rubbish', () => Buffer.from('rubbish')],
+  ['rubbish', async () => Buffer.from('rubbish')],
   ['half a record', () => storage.encrypt('{"openai":"sk-saved", ')],
   ['a list', () => storage.encrypt('["sk-saved"]')],
 ])('saved keys that are %s stay as they are, and the other sources go on', async (_, damaged) => {
-  const bytes = damaged();
+  const bytes = await damaged();
   await writeFile(path('provider-keys.enc'), bytes);
   const { environment, keys } = await start({ GROQ_API_KEY: 'g-1' });
   expect(environment).toEqual({ GROQ_API_KEY: 'g-1' });

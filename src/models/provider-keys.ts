@@ -5,8 +5,8 @@ import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
 import { CodedError } from '../kernel/errors.js';
 import { readRegularFile } from '../kernel/regular-file.js';
 import { SerialQueue } from '../kernel/serial-queue.js';
+import type { SecretStorage } from '../platform/desktop.js';
 import { type KeyProvider, keyVariable } from './provider-credentials.js';
-import type { SecretStorage } from './secret-storage.js';
 
 const MAX_BYTES = 2 ** 20;
 export const KEYS_UNREADABLE = 'Existing keys could not be read. Restore secure storage and restart.';

@@ -1,7 +1,7 @@
 import { PI_PACKAGE } from '@ulmira/pi-runtime/version';
 import { modelTiers, providerName, tierPurpose } from '../contracts/models/provider.js';
 import type { providerStatus } from '../contracts/models/provider-status.js';
-import type { ProviderServices } from './providers.js';
+import type { ProviderServices } from './service.js';
 
 /** Which profiles could be started now. Only an execution shows that a request works. */
 export async function providerReport(services: ProviderServices): Promise<providerStatus> {
@@ -29,10 +29,10 @@ export async function providerReport(services: ProviderServices): Promise<provid
   return {
     credentials,
     tiers,
-    ...(keys && { keyStorage: keys.storage }),
+    keyStorage: keys.storage,
     defaultTier,
     ready: tiers.some(({ isDefault, ready }) => isDefault && ready),
-    kivo: { reference: 'IBAHUNBT_MXG_JNT', present: kivo?.enabled ?? false },
+    kivo: { reference: 'IBAHUNBT_MXG_JNT', present: kivo.enabled },
     runtime: { package: PI_PACKAGE.name, version: runtimeVersion, process: 'separate' },
     lastExecution: last && {
       id: last.id,

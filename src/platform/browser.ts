@@ -112,7 +112,7 @@ async function leftoverGone(profile: string): Promise<void> {
   const writtenAt = (await lstat(lock).catch(() => undefined))?.mtimeMs ?? 0;
   const startOfSystem = Date.now() - uptime() * 1_000; // before it, the number was that of another process
   const pid = writtenAt > startOfSystem ? Number(owner.slice(owner.lastIndexOf('-') + 1)) : Number.NaN;
-  for (const limit = Date.now() + LEFTOVER_MS; isRunning(pid) && Date.now() < limit; ) await wait(50);
+  for (const limit = performance.now() + LEFTOVER_MS; isRunning(pid) && performance.now() < limit; ) await wait(50);
   await rm(lock, { force: true });
 }
 

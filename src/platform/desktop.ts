@@ -20,8 +20,8 @@ export interface Desktop {
   openWebPage(address: string): Promise<void>;
   /** Shows a file in the file manager, selected where the system can do that. */
   revealFile(path: string): Promise<void>;
-  /** Prints an HTML text on A4 pages. Its scripts do not run, and it loads nothing from elsewhere. */
-  printPdf(html: string): Promise<Buffer>;
+  /** Prints an HTML page in UTF-8 on A4, and takes it away. Its scripts do not run, and it loads nothing from elsewhere. */
+  printPdf(page: Uint8Array): Promise<Uint8Array>;
   /** The folder in which the user's downloads arrive. */
   downloads(): Promise<string>;
   /** The language of the user, such as "en-GB". */

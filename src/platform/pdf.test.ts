@@ -6,7 +6,7 @@ test('a text is printed as it stands: without its scripts, and with images that 
   const html = `<!doctype html><title>報告</title><h1 style="break-after: page">One</h1><h1>Two</h1>
     <img src='${image}'><img src="https://example.com/tracker.png">
     <script>document.body.innerHTML = '<h1 style="break-after: page">More</h1>'.repeat(9)</script>`;
-  const pdf = (await printPdf(html)).toString('latin1');
+  const pdf = Buffer.from(await printPdf(Buffer.from(html))).toString('latin1');
   expect(pdf.slice(0, 5)).toBe('%PDF-');
   expect(pdf.match(/\/Type\s*\/Page\b/g)).toHaveLength(2);
   expect(pdf).toMatch(/\/MediaBox\s*\[0 0 59\d(\.\d+)? 84\d/); // A4

@@ -1,25 +1,23 @@
-import type { AgentStore } from '../agents/agent-store.js';
-import type { AgentSchedules } from '../agents/agent-work.js';
-import type { Marks } from '../agents/marks.js';
 import { Refusal } from '../contracts/operation.js';
 import type { SettingsPatchSchema, SettingsSchema } from '../contracts/settings/settings.js';
-import type { AgentRuntime } from '../executions/agent-runtime.js';
-import type { SettingsStore } from './settings-store.js';
+import type { SettingsStore } from './service.js';
 
 export interface SettingsServices {
   readonly store: SettingsStore;
-  readonly marks: Marks;
+  /** While it is set, nothing begins that works in the workspace folder. */
+  readonly marks: { switchingWorkspace: boolean };
   /** Whether something works in the workspace folder, which it would lose. */
   readonly isWorkspaceBusy: () => boolean;
-  readonly agents?: Pick<AgentStore, 'bootstrap'>;
-  readonly schedules?: Pick<AgentSchedules, 'isBusy'>;
-  readonly runtime?: Pick<AgentRuntime, 'stopCacheWarming'>;
+  /** Makes another workspace folder ready. */
+  readonly agents: { bootstrap(folder: string): Promise<unknown> };
+  readonly schedules: { isBusy(): boolean };
+  readonly runtime: { stopCacheWarming(): void };
 }
 
 /** Saves the patch. Another workspace must be idle before, and has its agents ready when anybody first sees it. */
 export async function updateSettings(services: SettingsServices, patch: SettingsPatchSchema): Promise<SettingsSchema> {
   const { store, marks, isWorkspaceBusy, schedules, runtime } = services;
-  if (schedules?.isBusy() && ('workspaceDirectory' in patch || 'outputDirectory' in patch)) {
+  if (schedules.isBusy() && ('workspaceDirectory' in patch || 'outputDirectory' in patch)) {
     const detail = 'Wait for or cancel scheduled work before changing its workspace or output folder.';
     throw new Refusal('EXECUTION_BUSY', detail);
   }
@@ -32,7 +30,7 @@ export async function updateSettings(services: SettingsServices, patch: Settings
   if (switches) marks.switchingWorkspace = true;
   try {
     const saved = await store.update(patch, (next) => prepareWorkspace(services, store.workspace(next)));
-    if (switches || patch.cache) runtime?.stopCacheWarming();
+    if (switches || patch.cache) runtime.stopCacheWarming();
     return saved;
   } catch (error) {
     if (error instanceof Refusal) throw error;
@@ -46,5 +44,5 @@ export async function updateSettings(services: SettingsServices, patch: Settings
 async function prepareWorkspace({ store, isWorkspaceBusy, agents }: SettingsServices, folder: string): Promise<void> {
   if (folder === store.workspace()) return;
   if (isWorkspaceBusy()) throw new Refusal('EXECUTION_BUSY'); // begun while this change waited for its turn
-  await agents?.bootstrap(folder);
+  await agents.bootstrap(folder);
 }

@@ -95,7 +95,7 @@ test('while the agent works it can be corrected, given more to do, and stopped',
   const said = await chat.log.getByRole('article').allInnerTexts();
   expect(said.map((text) => text.split('\n').at(-1))).toEqual([
     'Compare the switches',
-    'Execution process · 2',
+    'Execution process · 1', // the call that had not begun was left out
     'Only building B',
     'Building B is fine.',
     'Then the routers',

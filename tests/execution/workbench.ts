@@ -16,10 +16,10 @@ export class Workbench {
     readonly provider: ScriptedProvider,
   ) {}
 
-  static async open(): Promise<Workbench> {
+  static async open(environment: Record<string, string> = {}): Promise<Workbench> {
     const provider = await startScriptedProvider();
     onTestFinished(() => provider.close());
-    const application = await Application.create({ OPENAI_API_KEY: API_KEY });
+    const application = await Application.create({ OPENAI_API_KEY: API_KEY, ...environment });
     onTestFinished(() => application.remove());
     await writeModelsFile(piPaths(application.directory).agentDir, provider.url);
     await application.start();

@@ -5,22 +5,11 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import { onTestFinished } from 'vitest';
-import type { z } from 'zod';
 import { send } from '../../src/cli/send.js';
 import type { OperationId } from '../../src/contracts/catalogue.js';
 import type { Envelope, FailureRecord } from '../../src/contracts/failure.js';
-import type { families } from '../../src/contracts/families.js';
-import type { Operation } from '../../src/contracts/operation.js';
+import type { DataOf, InputOf, OfferedId } from '../../src/contracts/families.js';
 import { socketPath } from '../../src/contracts/paths.js';
-
-type Families = (typeof families)[number];
-type Contract<Id extends OperationId, Family = Families> = Family extends unknown
-  ? Id extends keyof Family
-    ? Extract<Family[Id], Operation>
-    : never
-  : never;
-type Input<Id extends OperationId> = z.input<Contract<Id>['input']>;
-type Data<Id extends OperationId> = z.output<Contract<Id>['reply']>;
 
 export const program = (name: string): string => resolve(import.meta.dirname, '../../bin', name);
 
@@ -95,10 +84,10 @@ export class Application {
   }
 
   /** The data of the reply. A failure fails the test. */
-  async ask<Id extends OperationId>(operation: Id, input?: Input<Id>, idempotencyKey?: string): Promise<Data<Id>> {
+  async ask<Id extends OfferedId>(operation: Id, input?: InputOf<Id>, idempotencyKey?: string): Promise<DataOf<Id>> {
     const envelope = await this.invoke(operation, input, idempotencyKey);
     if (!envelope.ok) throw new Error(`${envelope.error.code}: ${envelope.error.message}`);
-    return envelope.data as Data<Id>;
+    return envelope.data as DataOf<Id>;
   }
 
   /** The failure record of the reply. A success fails the test. */

@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import * as esbuild from 'esbuild';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import { build } from 'vite';
 import { afterAll, beforeAll, onTestFinished } from 'vitest';
@@ -21,6 +22,8 @@ interface Options {
   locale?: 'en' | 'zh-TW';
   /** What makes it another window than the main one. */
   hash?: string;
+  /** A module that is shown in place of the application, for tests of single parts. */
+  main?: string;
   /** The test brings about an error that the page reports. */
   mayFail?: boolean;
 }
@@ -49,6 +52,10 @@ export async function openPage(options: Options = {}): Promise<Page> {
     const { origin: asked, pathname } = new URL(route.request().url());
     await (asked === origin ? route.fulfill(await files.answer(pathname)) : route.abort());
   });
+  if (options.main) {
+    const body = await bundle(options.main);
+    await context.route('**/assets/index-*.js', (route) => route.fulfill({ contentType: 'text/javascript', body }));
+  }
 
   const page = await context.newPage();
   page.setDefaultTimeout(10_000); // sooner than the test's own limit, and it names what was missing
@@ -119,6 +126,13 @@ export async function photograph(page: Page, host: FakeHost, name: string, sizes
   await speak(before === 'zh-TW' ? 'zh-TW' : 'en');
   await page.emulateMedia({ colorScheme: null });
   if (size) await page.setViewportSize(size);
+}
+
+async function bundle(main: string): Promise<string> {
+  const define = { 'process.env.NODE_ENV': '"development"' };
+  const loader = { '.css': 'empty' } as const; // the page has its styles already
+  const built = await esbuild.build({ entryPoints: [main], bundle: true, write: false, format: 'esm', define, loader });
+  return built.outputFiles[0]?.text ?? '';
 }
 
 let browser: Promise<Browser> | undefined;

@@ -13,9 +13,11 @@ export interface ScriptedUsage {
 export interface ScriptedCall {
   id: string;
   name: string;
-  arguments: Record<string, unknown>;
+  arguments: Record<string, unknown> | string;
   signature?: string;
 }
+
+const argumentsText = ({ arguments: args }: ScriptedCall) => (typeof args === 'string' ? args : JSON.stringify(args));
 
 /** Turns the steps of one answer into server-sent events. A text or thinking block stays open until something else begins. */
 export interface Encoder {
@@ -52,9 +54,9 @@ function chatEncoder(model: string, thought: (text: string, signature?: string) 
   return {
     text: (content) => delta({ role: 'assistant', content }),
     thinking: (text, signature) => delta(thought(text, signature)),
-    call({ id, name, arguments: args }) {
+    call({ id, name, ...given }) {
       const index = calls++;
-      const [first = '', ...rest] = JSON.stringify(args).match(/.{1,200}/gs) ?? [];
+      const [first = '', ...rest] = argumentsText({ id, name, ...given }).match(/.{1,200}/gs) ?? [];
       const next = (text: string) => delta({ tool_calls: [{ index, function: { arguments: text } }] });
       const call = { index, id, type: 'function', function: { name, arguments: first } };
       return delta({ tool_calls: [call] }) + rest.map(next).join('');
@@ -135,7 +137,7 @@ function responsesEncoder(model: string): Encoder {
     call(call) {
       const before = begin() + close();
       const item = { type: 'function_call', id: `fc_${randomUUID()}`, call_id: call.id, name: call.name };
-      const text = JSON.stringify(call.arguments);
+      const text = argumentsText(call);
       index++;
       return (
         before +
@@ -213,7 +215,7 @@ function messagesEncoder(model: string): Encoder {
         before +
         block('content_block_start', { content_block: { type: 'tool_use', id: call.id, name: call.name, input: {} } }) +
         block('content_block_delta', {
-          delta: { type: 'input_json_delta', partial_json: JSON.stringify(call.arguments) },
+          delta: { type: 'input_json_delta', partial_json: argumentsText(call) },
         }) +
         block('content_block_stop', {})
       );

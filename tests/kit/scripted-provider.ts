@@ -9,7 +9,8 @@ export type Step =
   | { text: string }
   /** `signature` ends the block; it is what the format has for it: a signature or encrypted reasoning. */
   | { thinking: string; signature?: string }
-  | { call: string; arguments?: Record<string, unknown>; id?: string; signature?: string }
+  /** Arguments that are a text are sent as they are: JSON that broke off. */
+  | { call: string; arguments?: Record<string, unknown> | string; id?: string; signature?: string }
   | { usage: Partial<ScriptedUsage> }
   /** Ends the answer as if the output limit had been reached. */
   | { length: true }

@@ -59,7 +59,7 @@ export class TalkingAgent {
       get: async () => agent,
       access: (_id, _rules, task) => queue.run(() => task(agent, commit)),
     };
-    this.records = new ExecutionRecords({ agents: this.#agents, isLive: (id) => this.live.has(id) });
+    this.records = new ExecutionRecords({ agents: this.#agents, credentials: {}, isLive: (id) => this.live.has(id) });
     this.sessions = this.restart();
   }
 
@@ -106,7 +106,7 @@ export class TalkingAgent {
         answers.map((answer) => (typeof answer === 'string' ? says(answer) : answer)),
         { manager, tools },
       );
-      session.subscribe(new SessionEvents(() => execution, this.directory).receive);
+      session.subscribe(new SessionEvents(() => execution, session, this.directory).receive);
       const sent = prepareExecutionPrompt(manager, prompt, context, executionId);
       execution.trace('context', 'Effective instructions and conversation', { prompt: sent });
       execution.recorder = new ConversationRecorder(execution, prompt, manager);
@@ -120,6 +120,7 @@ export class TalkingAgent {
     }
     record.text = text ?? record.text;
     await this.records.save(this.id, () => record);
+    if (!unheard) await this.records.keepWords(context, executionId, []);
     this.now += 60_000;
     return executionId;
   }

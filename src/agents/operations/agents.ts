@@ -7,15 +7,15 @@ import { serve } from '../../contracts/serve.js';
 import type { AgentConfigurations } from '../agent-configurations.js';
 import type { AgentIcons } from '../agent-icons.js';
 import { agentPage, agentTextPage } from '../agent-pages.js';
-import type { AgentStore } from '../agent-store.js';
+import { type AgentWork, deleteAgent } from '../agent-work.js';
 import { agentReadiness, type ReadinessServices } from '../readiness/agent-readiness.js';
 import { verifyAgent } from '../readiness/verification.js';
 
-export interface AgentServices extends ReadinessServices {
-  readonly agents: AgentStore;
-  readonly configurations: AgentConfigurations;
-  readonly icons: AgentIcons;
-}
+export type AgentServices = ReadinessServices &
+  AgentWork & {
+    readonly configurations: AgentConfigurations;
+    readonly icons: AgentIcons;
+  };
 
 export function agentHandlers(services: AgentServices) {
   const { agents, configurations, icons } = services;
@@ -37,5 +37,6 @@ export function agentHandlers(services: AgentServices) {
       return agentSummary(await configurations.update(request, agent?.connectionSources));
     },
     'agents.refreshIcon': ({ agentId, expectedRevision }) => icons.refresh(agentId, expectedRevision),
+    'agents.delete': (request) => deleteAgent(services, request),
   });
 }

@@ -1,11 +1,9 @@
 import { resources as family } from '../../contracts/agents/resources.js';
 import { serve } from '../../contracts/serve.js';
 import type { AgentResources } from '../agent-resources.js';
-import { type AgentWork, deleteAgent } from '../agent-work.js';
 
-export const resourceHandlers = ({ resources, ...work }: AgentWork & { readonly resources: AgentResources }) =>
+export const resourceHandlers = ({ resources }: { readonly resources: AgentResources }) =>
   serve(family, {
-    'agents.delete': (request) => deleteAgent(work, request),
     'resources.list': (page) => resources.list(page),
     'resources.read': (page) => resources.read(page),
     'resources.write': (change) => resources.write(change),

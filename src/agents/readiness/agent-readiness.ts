@@ -1,13 +1,12 @@
+import type { Connections } from '../../connections/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
 import { selectedConnectorIds } from '../../contracts/connections/account-selection.js';
-import type { AgentRuntime } from '../../executions/agent-runtime.js';
 import { firstRows } from '../../kernel/pages.js';
-import { effectiveProfile } from '../../models/model-profiles.js';
-import type { Providers } from '../../models/providers.js';
-import type { SettingsStore } from '../../settings/settings-store.js';
+import { effectiveProfile, type Providers } from '../../models/service.js';
+import type { SettingsStore } from '../../settings/service.js';
 import type { AgentResources } from '../agent-resources.js';
-import type { Connections } from '../connections.js';
+import type { AgentRuns } from '../agent-work.js';
 import type { PiPlugins, SkillLibrary } from '../global-resources.js';
 import type { Marks } from '../marks.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
@@ -22,8 +21,8 @@ export interface ReadinessServices extends Pick<Providers, 'credential' | 'catal
   readonly library: SkillLibrary;
   readonly plugins: PiPlugins;
   readonly marks: Marks;
-  readonly runtime: Pick<AgentRuntime, 'activeExecutionId'>;
-  readonly sessions?: { current(agentId: string): Promise<string | null> };
+  readonly runtime: Pick<AgentRuns, 'activeExecutionId'>;
+  readonly sessions: { current(agentId: string): Promise<string | null> };
 }
 
 /** Together they may take no more than a reply can hold. */
@@ -50,7 +49,7 @@ export async function agentReadiness(services: ReadinessServices, agentId: strin
       message,
     })),
   ];
-  const sessionId = (await services.sessions?.current(agentId)) ?? null;
+  const sessionId = await services.sessions.current(agentId);
 
   const activeExecutionId = services.runtime.activeExecutionId(agentId);
   const preparing = marks.starting.has(agentId);

@@ -1,9 +1,9 @@
+import type { Connections } from '../../connections/service.js';
 import type { FieldErrorSchema } from '../../contracts/agents/agents.js';
 import type {
   ConnectionBindingSchema,
   ConnectionBindingsSchema,
 } from '../../contracts/connections/connection-bindings.js';
-import type { Connections } from '../connections.js';
 
 /** The accounts that an agent cannot be given as they stand there. */
 export const bindingErrors = (connections: Connections, bindings: ConnectionBindingsSchema = []): FieldErrorSchema[] =>

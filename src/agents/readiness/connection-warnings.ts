@@ -1,6 +1,6 @@
+import { type Connections, hasConsent } from '../../connections/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { ConnectionWarningSchema } from '../../contracts/agents/agent-state.js';
-import { type Connections, hasConsent } from '../connections.js';
 
 /**
  * What the user has to do before the agent's connectors can work, at most one thing for each. They stop no run.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { type Connections, type InspectedAccount, noConnections } from '../../connections/service.js';
 import { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { emptyResourceSelection } from '../../contracts/agents/resource-selection.js';
-import { type Connections, type InspectedAccount, noConnections } from '../connections.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
 import { agentResourceIssues } from './resource-issues.js';
 

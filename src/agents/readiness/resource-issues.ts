@@ -1,3 +1,4 @@
+import { type Account, type Connections, hasConsent, type InspectedAccount } from '../../connections/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { ResourceIssueSchema } from '../../contracts/agents/agent-state.js';
 import type { FieldErrorSchema } from '../../contracts/agents/agents.js';
@@ -5,7 +6,6 @@ import {
   type ConnectionBindingsSchema,
   includesConnectionSources,
 } from '../../contracts/connections/connection-bindings.js';
-import { type Account, type Connections, hasConsent, type InspectedAccount } from '../connections.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
 
 /** What the agent will miss when it runs, in the order in which the user best repairs it. None of it stops a run. */

@@ -19,7 +19,7 @@ export async function resourceSelectionWarnings(
       `Skills disabled for this execution: ${selection.disabledSkills.join(', ')}. Earlier instructions may remain in history; do not load the disabled files. Start a new chat for clean context if needed.`,
     );
   }
-  const inventory = await plugins.inventory();
+  const inventory = selection.plugins.length > 0 ? await plugins.inventory() : [];
   for (const id of selection.plugins) {
     const plugin = inventory.find((installed) => installed.id === id);
     if (!plugin || !(await isFolder(plugin.path))) {

@@ -1,10 +1,11 @@
 import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
+import { noConnections } from '../../connections/service.js';
 import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
 import { AgentResources } from '../agent-resources.js';
 import type { AgentStore } from '../agent-store.js';
-import { noConnections } from '../connections.js';
+import { emptyLibrary } from '../global-resources.fixture.js';
 import { openTestWorkspace } from '../workspace.fixture.js';
 import { verifyAgent } from './verification.js';
 
@@ -17,7 +18,7 @@ beforeEach(async () => {
 const verify = (agentId: string, expectedInputs: string[], state: Partial<AgentStateSchema> | Error) =>
   verifyAgent(
     {
-      resources: new AgentResources(agents),
+      resources: new AgentResources(agents, { library: emptyLibrary }),
       connections: noConnections,
       readinessOf: async () => {
         if (state instanceof Error) throw state;

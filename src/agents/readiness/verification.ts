@@ -1,8 +1,8 @@
+import type { Connections } from '../../connections/service.js';
 import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
 import type { AgentVerificationSchema, AgentVerifySchema } from '../../contracts/agents/agent-verification.js';
 import { AgentStoreError } from '../../kernel/errors.js';
 import type { AgentResources } from '../agent-resources.js';
-import type { Connections } from '../connections.js';
 import { verifyAgentConfiguration } from './configuration-checks.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile, rm, writeFile } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { TalkingAgent } from '../../../tests/kit/talking-agent.js';
 import { legacySessionCompatibilityKey, sessionCompatibilityKey } from '../../formats/session-key.js';
@@ -130,20 +130,21 @@ test('a key of the earlier form gives way to what an execution was told', async 
 test('a first message that never reached a worker does not close the conversation', async () => {
   const { sessionId } = await begin('chat', { compatibilityKey: 'k' });
   await agent.turn(sessionId, 'hello?', [], { unheard: true, status: 'failed' });
-  expect(await agent.sessions.read({ agentId: agent.id, offset: 0 })).toMatchObject({
-    revision: 'empty',
-    messages: [],
-  });
-  const again = await begin('chat', { expected: sessionId, expectedRevision: 'empty', compatibilityKey: 'k' });
+  const { revision, messages } = await agent.read();
+  expect(messages).toMatchObject([{ role: 'user', text: 'hello?' }]);
+  const again = await begin('chat', { expected: sessionId, expectedRevision: revision, compatibilityKey: 'k' });
   expect(again).toMatchObject({ sessionId });
   expect(again).not.toHaveProperty('sessionFile');
 });
 
-test('only a conversation with a file can be selected', async () => {
-  const { sessionId } = await begin('chat');
+test('a conversation can be selected unless what was said in it is gone', async () => {
   await expect(agent.sessions.select(agent.id, randomUUID())).rejects.toEqual(
     refused('AGENT_NOT_FOUND', 'Conversation was not found.'),
   );
+  const { sessionId } = await begin('chat');
+  expect(await agent.sessions.select(agent.id, sessionId)).toBe(sessionId);
+  await agent.turn(sessionId, 'one', ['1']);
+  await rm(agent.path('sessions', `session_${sessionId}.jsonl`));
   await expect(agent.sessions.select(agent.id, sessionId)).rejects.toEqual(
     refused('AGENT_INVALID', 'Saved context is unavailable; this conversation cannot be resumed.'),
   );

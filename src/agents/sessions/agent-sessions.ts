@@ -96,7 +96,8 @@ export class AgentSessions {
         const index = withUnlisted(current, unlisted);
         const entry = index.entries.find(({ id, trashedAt }) => id === sessionId && trashedAt === null);
         if (!entry) throw new AgentStoreError('AGENT_NOT_FOUND', 'Conversation was not found.');
-        if (entry.purged || !(await findSessionFile(agent.directory, sessionId))) {
+        const hasFile = await findSessionFile(agent.directory, sessionId);
+        if (entry.purged || (!hasFile && (await this.#transcripts.isLost(agent, sessionId)))) {
           throw new AgentStoreError(
             'AGENT_INVALID',
             'Saved context is unavailable; this conversation cannot be resumed.',

@@ -1,4 +1,4 @@
-import { readdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { TalkingAgent } from '../../../tests/kit/talking-agent.js';
 
@@ -75,6 +75,9 @@ test('nothing goes as long as an execution may belong to any conversation', asyn
   // The conversation without an execution has got its entry all the same.
   expect(JSON.parse(await readFile(agent.path('session-index.json'), 'utf8')).entries).toHaveLength(3);
   await writeFile(record, text);
+  const killed = agent.path('executions', crypto.randomUUID());
+  await mkdir(killed);
+  await writeFile(`${killed}/.stage-${crypto.randomUUID()}`, text.slice(0, 99));
   expect(await cleanup()).toEqual({ moved: 1, purged: 0 });
 });
 

@@ -1,49 +1,61 @@
 import { createHash } from 'node:crypto';
-import { setImmediate as pause } from 'node:timers/promises';
-import { parseSessionEntries, type SessionEntry, type SessionHeader } from '@ulmira/pi-runtime/session';
-import { readRegularFile } from '../../kernel/regular-file.js';
+import type { AssistantMessage, Message } from '@ulmira/pi-runtime';
+import { parseSessionEntries, type SessionEntry } from '@ulmira/pi-runtime/session';
+import { contentHash, messageText } from '../../formats/conversation-message.js';
+import { fileLines } from '../../kernel/regular-file.js';
 import { explainRefusedSession } from './session-files.js';
 
 export interface ConversationFile {
+  /** Without what only models need, which is most of a conversation. */
   readonly entries: readonly SessionEntry[];
+  /** Gives the `contentHash` of a message as the file has it. */
+  readonly hashOf: (message: Message) => string | undefined;
   /** Another one for every other content. What requests have cost is no content. */
   readonly digest: string;
-  /** Some lines are no JSON any more. */
+  /** Some lines are no JSON any more, or too long to be read. */
   readonly damaged: boolean;
 }
 
-const MAX_BYTES = 32 * 2 ** 20;
-const BYTES_AT_ONCE = 2 ** 20;
-const LINE_FEED = 10;
+/** A longer one would hold everybody else up. Nothing that the application writes comes near it. */
+const MAX_LINE_BYTES = 2 ** 24;
 
-/** Reads a whole conversation and lets others work in between. */
+/** Reads a conversation of any length, a piece at a time. Undefined when there is none. */
 export async function readConversation(path: string): Promise<ConversationFile | undefined> {
-  const file = await readRegularFile(path, MAX_BYTES).catch(explainRefusedSession);
-  if (!file) return undefined;
-  const { bytes } = file;
   const digest = createHash('sha256');
-  const entries: (SessionHeader | SessionEntry)[] = [];
+  const entries: SessionEntry[] = [];
+  const hashes = new WeakMap<Message, string>();
   let damaged = false;
-  let hashed = 0;
-  let nextPause = BYTES_AT_ONCE;
-  for (let start = 0, end = 0; start < bytes.length; start = end + 1) {
-    end = bytes.indexOf(LINE_FEED, start);
-    if (end < 0) end = bytes.length;
-    const line = bytes.subarray(start, end);
-    const [entry] = parseSessionEntries(line);
-    if (entry) entries.push(entry);
-    else damaged ||= !isJson(line.toString('utf8'));
-    if (entry?.type === 'usage') {
-      digest.update(bytes.subarray(hashed, start));
-      hashed = end + 1;
+  let isThere = false;
+  try {
+    for await (const line of fileLines(path, MAX_LINE_BYTES)) {
+      isThere = true;
+      const [entry] = parseSessionEntries(line);
+      if (entry?.type !== 'usage') digest.update(line).update('\n');
+      if (!entry) damaged ||= !isJson(line.toString('utf8'));
+      else if (entry.type === 'message') {
+        const message = shownPart(entry.message);
+        hashes.set(message, contentHash(entry.message.content));
+        entries.push({ ...entry, message });
+      } else if (entry.type !== 'session') entries.push(entry);
     }
-    if (end > nextPause) {
-      nextPause = end + BYTES_AT_ONCE;
-      await pause();
-    }
+  } catch (error) {
+    explainRefusedSession(error);
   }
-  digest.update(bytes.subarray(hashed));
-  return { entries: entries.filter((entry) => entry.type !== 'session'), digest: digest.digest('hex'), damaged };
+  if (!isThere) return undefined;
+  return { entries, hashOf: (message) => hashes.get(message), digest: digest.digest('hex'), damaged };
+}
+
+/** What people see of a message. */
+function shownPart(message: Message): Message {
+  if (message.role === 'toolResult') return { ...message, content: [] };
+  if (message.role === 'user') return { ...message, content: messageText(message) };
+  return { ...message, content: message.content.map(spoken) };
+}
+
+function spoken(part: AssistantMessage['content'][number]): AssistantMessage['content'][number] {
+  if (part.type === 'text') return { type: 'text', text: part.text };
+  if (part.type === 'thinking') return { type: 'thinking', thinking: part.thinking };
+  return { type: 'toolCall', id: part.id, name: part.name, arguments: {} };
 }
 
 function isJson(line: string): boolean {
@@ -58,6 +70,12 @@ function isJson(line: string): boolean {
 
 /** Whether anything was said in a conversation. Damaged lines count. */
 export async function holdsMessages(path: string): Promise<boolean> {
-  const file = await readRegularFile(path, MAX_BYTES).catch(explainRefusedSession);
-  return file !== undefined && /"type"\s*:\s*"message"/.test(file.bytes.toString('latin1'));
+  try {
+    for await (const line of fileLines(path, MAX_LINE_BYTES)) {
+      if (/"type"\s*:\s*"message"/.test(line.toString('latin1'))) return true;
+    }
+    return false;
+  } catch (error) {
+    return explainRefusedSession(error);
+  }
 }

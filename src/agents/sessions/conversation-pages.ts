@@ -35,7 +35,7 @@ export class ConversationPages {
       throw new AgentStoreError('AGENT_CONFLICT', 'Conversation content changed while loading.');
     }
     const entry = entries.find(({ id }) => id === sessionId);
-    if (transcript === nothingSaid && entry) await refuseLost(agent, entry, this.transcripts);
+    if (!transcript.hasFile && entry) await refuseLost(agent, entry, this.transcripts);
     const connectionIds = turns.at(-1)?.connectionIds;
     return {
       sessionId,

@@ -45,7 +45,7 @@ export async function chooseSession(
   const bound = key === undefined ? entry : await boundTo(key, agent, entry, path, transcripts);
 
   if (expectedRevision !== undefined) {
-    const { revision } = path === undefined ? nothingSaid : await transcripts.of(agent, entry.id);
+    const { revision } = known ? await transcripts.of(agent, known.id) : nothingSaid;
     if (revision !== expectedRevision) throw conflict('Conversation content changed; reload before sending.');
   }
   if (known && path === undefined) await refuseLost(agent, known, transcripts);

@@ -2,6 +2,7 @@ import { readdir, rename, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { parseSessionEntries, type SessionHeader, sideFolder } from '@ulmira/pi-runtime/session';
 import { UuidSchema } from '../../contracts/identifiers.js';
+import { forgetUnheard } from '../../formats/unheard-words.js';
 import { AgentStoreError, isMissing } from '../../kernel/errors.js';
 import { groupBy } from '../../kernel/group.js';
 import { entryAt, managedPath } from '../../kernel/managed-path.js';
@@ -62,6 +63,7 @@ export const restoreFile = (directory: string, sessionId: string): Promise<void>
 export async function purgeFile(directory: string, sessionId: string): Promise<void> {
   for (const path of await filesOf(directory, TRASH, sessionId)) await rm(path);
   await removeTree(sideFolder(join(directory, SESSIONS), sessionId));
+  await forgetUnheard(directory, sessionId);
 }
 
 async function moveFiles(directory: string, sessionId: string, from: string, to: string): Promise<void> {

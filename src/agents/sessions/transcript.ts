@@ -55,10 +55,11 @@ function answerOwners(visible: readonly SaidMessage[], turns: ReadonlyMap<string
   const byText = new Map<string | undefined, Turn | undefined>();
   for (const turn of turns.values()) byText.set(turn.textHash, byText.has(turn.textHash) ? undefined : turn);
 
-  return ({ role, executionId, text }: SaidMessage, index: number): Turn | undefined => {
+  return ({ role, executionId, text, activity }: SaidMessage, index: number): Turn | undefined => {
     if (role !== 'assistant') return undefined;
     if (executionId === undefined) return byText.get(sha256(text));
-    return lastAnswer.get(executionId) === index ? turns.get(executionId) : undefined;
+    const turn = lastAnswer.get(executionId) === index ? turns.get(executionId) : undefined;
+    return activity && turn?.recovery ? undefined : turn; // a summary does not fit into a line
   };
 }
 

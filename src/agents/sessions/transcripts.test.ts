@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { appendFile, copyFile, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Tool } from '@ulmira/pi-runtime';
+import type { Message, Tool } from '@ulmira/pi-runtime';
 import { beforeEach, expect, test } from 'vitest';
 import { calls, says } from '../../../packages/pi-runtime/src/agent/scripted-session.js';
 import { TalkingAgent } from '../../../tests/kit/talking-agent.js';
+import { agentContext } from '../../executions/scripted-worker.fixture.js';
 import { withExecutionContext } from '../../formats/execution-context.js';
 import { agentMemoryContext } from '../../formats/memory-context.js';
 
@@ -124,9 +125,48 @@ test('executions without an answer leave a card, in the state in which they ende
     ['stopped', undefined, 'cancelled', false],
     ['So far', 'partial', 'cancelled', true],
     ['silent', undefined, 'failed', false],
+    ['unheard', undefined, 'failed', false],
     ['interrupted', undefined, 'failed', false],
     ['Beginning', 'partial', 'failed', true],
   ]);
+});
+
+test('what the user has said is shown where they said it, also when the conversation never got it', async () => {
+  await rm(file());
+  const first = await agent.turn(chat, 'first words', [], { status: 'cancelled', unheard: true });
+  expect(await shown()).toEqual([['first words', undefined, 'cancelled', false]]);
+  const { revision: expectedRevision } = await page();
+  await agent.sessions.begin(agent.id, { scope: 'chat', expected: chat, expectedRevision });
+
+  const second = await agent.turn(chat, 'second', ['2'], { status: 'running' });
+  agent.live.add(second);
+  const words = ['second', 'and quickly', 'wait'];
+  await agent.records.keepWords(agentContext({ id: agent.id, sessionId: chat }), second, words);
+  expect((await shown()).map(([text]) => text)).toEqual(['first words', 'second', '2']);
+  agent.live.clear(); // the host was killed
+  await agent.turn(chat, 'third', ['3']);
+  const texts = ['first words', 'second', '2', 'and quickly', 'wait', 'third', '3'];
+  expect((await shown()).map(([text]) => text)).toEqual(texts);
+  expect((await agent.read()).messages[0]).toMatchObject({ role: 'user', executionId: first });
+});
+
+test('a conversation can be of any length; one endless line costs no others', async () => {
+  await agent.turn(chat, 'one', ['1']);
+  const conversation = agent.conversation(chat);
+  const result = (length: number): Message => {
+    const text = 'x'.repeat(length);
+    const content = [{ type: 'text' as const, text }];
+    return { role: 'toolResult', toolCallId: 'c', toolName: 'read', content, isError: false, timestamp: 0 };
+  };
+  for (let megabytes = 0; megabytes < 40; megabytes++) {
+    conversation.append({ type: 'message', message: result(2 ** 20) });
+  }
+  conversation.append({ type: 'message', message: { role: 'user', content: 'two', timestamp: 0 } });
+  expect(await agent.read()).toMatchObject({ incomplete: false, messages: [{}, { text: '1' }, { text: 'two' }] });
+  conversation.append({ type: 'message', message: result(2 ** 24) });
+  conversation.append({ type: 'message', message: { role: 'user', content: 'three', timestamp: 0 } });
+  const messages = ['one', '1', 'two', 'three'].map((text) => ({ text }));
+  expect(await agent.read()).toMatchObject({ incomplete: true, messages });
 });
 
 test('an unfinished creation tells what it has done, below its last answer or in place of one', async () => {
@@ -138,6 +178,14 @@ test('an unfinished creation tells what it has done, below its last answer or in
     ['one', undefined, 'failed', false],
     [expect.stringMatching(/^Saving…\n\n\*\*Application recovery summary\*\*/), 'partial', 'failed', true],
     ['two', undefined, 'failed', false],
+    [summary, 'partial', 'failed', true],
+  ]);
+
+  await agent.turn(chat, 'three', [calls('ls', { path: '.' }), 'Saved.'], { status: 'running', tools: [ls] });
+  const whole = await readFile(file(), 'utf8');
+  await writeFile(file(), whole.slice(0, whole.indexOf('\n', whole.lastIndexOf('"role":"toolResult"')) + 1));
+  expect((await shown()).slice(-2)).toEqual([
+    ['Files listed', 'process', 'failed', false],
     [summary, 'partial', 'failed', true],
   ]);
 });

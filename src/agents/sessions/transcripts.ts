@@ -3,6 +3,7 @@ import type { TranscriptPieceSchema } from '../../contracts/agents/sessions.js';
 import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
 import { UuidSchema } from '../../contracts/identifiers.js';
 import { type AgentFolder, EXECUTIONS } from '../../formats/execution-files.js';
+import { readUnheard, type UnheardWords } from '../../formats/unheard-words.js';
 import { sha256 } from '../../kernel/json.js';
 import { KeyedQueue } from '../../kernel/keyed-queue.js';
 import { entryAt } from '../../kernel/managed-path.js';
@@ -11,6 +12,7 @@ import { fileStamp } from '../../kernel/regular-file.js';
 import { findSessionFile, SESSIONS } from './session-files.js';
 import { piecesOf, transcriptOf } from './transcript.js';
 import type { Turn, Turns } from './turns.js';
+import { withUnheard } from './unheard.js';
 import { readVisibleConversation, type VisibleConversation } from './visible-conversation.js';
 
 export interface Transcript {
@@ -21,16 +23,19 @@ export interface Transcript {
   readonly incomplete: boolean;
   /** Of the executions that have said something in it. */
   readonly turns: readonly Turn[];
+  /** It has a file, which a worker can go on with. */
+  readonly hasFile: boolean;
 }
 
 interface Known extends Transcript {
-  readonly path: string;
+  readonly path: string | undefined;
   readonly conversation: VisibleConversation;
   /** Of the file and of its folder, which any second file for the conversation would change. */
   readonly stamps: readonly [string | undefined, string | undefined];
 }
 
-export const nothingSaid: Transcript = { revision: 'empty', pieces: [], incomplete: false, turns: [] };
+export const nothingSaid: Transcript = { revision: 'empty', pieces: [], incomplete: false, turns: [], hasFile: false };
+const silence: VisibleConversation = { messages: [], digest: '', damaged: false };
 
 /** The conversations that were read last, ready to be handed out piece by piece. */
 export class Transcripts {
@@ -47,15 +52,16 @@ export class Transcripts {
       if (known && goesOn && (await this.#isCurrent(agent, known))) return known;
 
       const path = await findSessionFile(agent.directory, sessionId);
-      if (path === undefined) return nothingSaid;
+      const unheard = await readUnheard(agent.directory, sessionId);
+      if (path === undefined && unheard.length === 0) return nothingSaid;
       const stamps = await stampsOf(agent, path); // before anything is read, so that no change gets lost
       const conversation =
         known && known.stamps[0] === stamps[0] ? known.conversation : await this.#read(agent, sessionId, path);
-      if (!conversation) return nothingSaid;
-      const turns = await this.#turnsIn(agent, sessionId, conversation);
-      const revision = sha256(conversation.digest + JSON.stringify(turns));
-      const content = known?.revision === revision ? known : await this.#show(agent, sessionId, conversation, turns);
-      const current = { ...content, path, stamps, conversation, turns, revision };
+      const turns = await this.#turnsIn(agent, sessionId, conversation, unheard);
+      const revision = sha256(conversation.digest + JSON.stringify([turns, unheard]));
+      const content =
+        known?.revision === revision ? known : await this.#show(agent, sessionId, conversation, turns, unheard);
+      const current = { ...content, path, hasFile: path !== undefined, stamps, conversation, turns, revision };
       this.#known.set(key, current);
       return current;
     });
@@ -75,8 +81,9 @@ export class Transcripts {
     return file === stamps[0] && folder === stamps[1] && turns.every(this.turns.holds);
   }
 
-  #read(agent: AgentFolder, sessionId: string, path: string): Promise<VisibleConversation | undefined> {
-    return readVisibleConversation(path, agent.directory, () => this.#turnsOf(agent, sessionId));
+  async #read(agent: AgentFolder, sessionId: string, path: string | undefined): Promise<VisibleConversation> {
+    const turns = () => this.#turnsOf(agent, sessionId);
+    return (path && (await readVisibleConversation(path, agent.directory, turns))) || silence;
   }
 
   async #turnsOf(agent: AgentFolder, sessionId: string): Promise<readonly Turn[]> {
@@ -85,11 +92,16 @@ export class Transcripts {
   }
 
   /** The conversation itself names its executions, except where a note is missing. */
-  #turnsIn(agent: AgentFolder, sessionId: string, { messages }: VisibleConversation): Promise<readonly Turn[]> {
+  #turnsIn(
+    agent: AgentFolder,
+    sessionId: string,
+    { messages }: VisibleConversation,
+    unheard: readonly UnheardWords[],
+  ): Promise<readonly Turn[]> {
     if (messages.some(({ role, executionId }) => role === 'assistant' && executionId === undefined)) {
       return this.#turnsOf(agent, sessionId);
     }
-    const named = new Set(messages.flatMap(({ executionId }) => executionId ?? []));
+    const named = new Set([...messages, ...unheard].flatMap(({ executionId }) => executionId ?? []));
     return this.turns.of(agent, [...named].filter(isUuid)); // they become paths
   }
 
@@ -98,8 +110,10 @@ export class Transcripts {
     sessionId: string,
     { messages, damaged }: VisibleConversation,
     turns: readonly Turn[],
+    unheard: readonly UnheardWords[],
   ) {
-    const shown = await transcriptOf(sessionId, messages, turns, (turn) => this.#cardOf(agent, turn));
+    const said = withUnheard(messages, turns, unheard);
+    const shown = await transcriptOf(sessionId, said, turns, (turn) => this.#cardOf(agent, turn));
     const isCut = shown.some(({ truncated, thinkingTruncated }) => truncated || thinkingTruncated);
     return { pieces: shown.flatMap((message) => [...piecesOf(message)]), incomplete: damaged || isCut };
   }
@@ -121,5 +135,5 @@ const isUuid = (id: string): boolean => UuidSchema.safeParse(id).success;
 const wasHeard = ({ outcome, tools, analysis }: ExecutionRecordSchema): boolean =>
   outcome.status === 'succeeded' || tools.length > 0 || (analysis?.events.length ?? 0) > 0;
 
-const stampsOf = ({ directory }: AgentFolder, path: string) =>
-  Promise.all([fileStamp(path), fileStamp(join(directory, SESSIONS))]);
+const stampsOf = ({ directory }: AgentFolder, path: string | undefined) =>
+  Promise.all([path === undefined ? undefined : fileStamp(path), fileStamp(join(directory, SESSIONS))]);

@@ -1,6 +1,15 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import { type ExecutionRecordSchema, RECOVERY_MARKER } from '../../contracts/executions/execution-record.js';
 import { UuidSchema } from '../../contracts/identifiers.js';
-import { type AgentFolder, executionIds, RecordDigests, type RecordHead } from '../../formats/execution-files.js';
+import {
+  type AgentFolder,
+  EXECUTIONS,
+  executionIds,
+  RecordDigests,
+  type RecordHead,
+} from '../../formats/execution-files.js';
+import { isStaged } from '../../kernel/atomic-file.js';
 import { compareTexts } from '../../kernel/collation.js';
 import { sha256 } from '../../kernel/json.js';
 
@@ -45,7 +54,9 @@ export class Turns {
   async all(agent: AgentFolder): Promise<AgentTurns> {
     const ids = await executionIds(agent.directory);
     const turns = await this.of(agent, ids);
-    return { turns, complete: turns.length === ids.length };
+    const known = new Set(turns.map(({ executionId }) => executionId));
+    const others = ids.filter((id) => !known.has(id)).map((id) => wasBegun(agent, id));
+    return { turns, complete: !(await Promise.all(others)).includes(true) };
   }
 
   /** Those of some executions, from the first to the last. One without a readable record has none. */
@@ -69,6 +80,12 @@ export class Turns {
     const record = wasInterrupted ? await this.records.read(agent, executionId) : head;
     return record && turnOf(executionId, record);
   }
+}
+
+/** A process that is killed at the right moment leaves an empty folder. */
+async function wasBegun({ directory }: AgentFolder, executionId: string): Promise<boolean> {
+  const names = await readdir(join(directory, EXECUTIONS, executionId)).catch(() => [executionId]); // nobody can say
+  return !names.every(isStaged);
 }
 
 function turnOf(executionId: string, { outcome, text }: Pick<RecordHead, 'outcome' | 'text'>): Turn | undefined {

@@ -1,4 +1,3 @@
-import type { SessionEntry } from '@ulmira/pi-runtime/session';
 import { messageText } from '../../formats/conversation-message.js';
 import { withoutExecutionContext } from '../../formats/execution-context.js';
 import { readSnapshot } from '../../formats/execution-snapshot.js';
@@ -16,7 +15,7 @@ export interface SaidMessage extends Omit<VisibleMessage, 'content'> {
 }
 
 /** A conversation as its user saw it. */
-export interface VisibleConversation extends Omit<ConversationFile, 'entries'> {
+export interface VisibleConversation extends Pick<ConversationFile, 'digest' | 'damaged'> {
   readonly messages: readonly SaidMessage[];
 }
 
@@ -31,14 +30,15 @@ export async function readVisibleConversation(
 ): Promise<VisibleConversation | undefined> {
   const file = await readConversation(path);
   if (!file) return undefined;
-  const { entries, ...content } = file;
+  const { digest, damaged, entries, hashOf } = file;
   let isOld = false;
-  const messages = visibleMessages(entries, (text) => {
+  const noteOld = (text: string) => {
     isOld ||= withoutExecutionContext(text) !== undefined;
     return undefined;
-  });
-  const visible = isOld ? await withOldPrompts(entries, directory, await turns()) : messages;
-  return { ...content, messages: visible.map(saidMessage) };
+  };
+  const messages = visibleMessages(entries, noteOld, hashOf);
+  const visible = isOld ? await withOldPrompts(file, directory, await turns()) : messages;
+  return { digest, damaged, messages: visible.map(saidMessage) };
 }
 
 function saidMessage({ content, ...message }: VisibleMessage): SaidMessage {
@@ -49,7 +49,7 @@ function saidMessage({ content, ...message }: VisibleMessage): SaidMessage {
 }
 
 async function withOldPrompts(
-  entries: readonly SessionEntry[],
+  { entries, hashOf }: ConversationFile,
   directory: string,
   turns: readonly Turn[],
 ): Promise<VisibleMessage[]> {
@@ -59,10 +59,11 @@ async function withOldPrompts(
     if (snapshot?.promptHash !== sha256(snapshot?.prompt ?? '')) continue; // a credential was taken out
     prompts.push({ prompt: snapshot.prompt, sent: snapshot.prompt + agentMemoryContext(snapshot.context) });
   }
-  return visibleMessages(entries, (text) => {
+  const promptOf = (text: string) => {
     const sent = withoutExecutionContext(text);
     return prompts.find((candidate) => candidate.sent === sent)?.prompt;
-  });
+  };
+  return visibleMessages(entries, promptOf, hashOf);
 }
 
 /** What was said in a conversation. One that cannot be read says nothing, so that a list of many still stands. */

@@ -1,6 +1,12 @@
 import { z } from 'zod';
-import type { Family } from '../operation.js';
-import { AgentCreateSchema, AgentSelectSchema, AgentUpdateSchema, seenAgent } from './agent-changes.js';
+import { type Family, LONG_WAIT_MS } from '../operation.js';
+import {
+  AgentCreateSchema,
+  AgentDeleteSchema,
+  AgentSelectSchema,
+  AgentUpdateSchema,
+  seenAgent,
+} from './agent-changes.js';
 import { AgentListSchema, AgentPageSchema, AgentSummarySchema, pageEnd } from './agent-list.js';
 import { AgentStateInputSchema, AgentStateSchema } from './agent-state.js';
 import { AgentVerificationSchema, AgentVerifySchema } from './agent-verification.js';
@@ -48,11 +54,17 @@ export const agentErrors = [
   'AGENT_STORAGE_FAILED',
 ] as const;
 
+const needs = ['workspace', 'selections'] as const;
+const savedAgent = ({ id, name, revision }: AgentSummarySchema) =>
+  ({ kind: 'agent-saved', agentId: id, name, revision }) as const;
+
 export const agents = {
   'agents.state': {
     summary:
       'Inspect whether an Agent can run now, what stands in its way and what the user can repair. These are prerequisites: only a run shows whether its task succeeds.',
     mutation: false,
+    agents: 'allowed',
+    needs,
     input: AgentStateInputSchema,
     reply: AgentStateSchema,
     errors: [],
@@ -62,6 +74,8 @@ export const agents = {
     summary:
       'Ask the Kivo chooser for a new avatar icon of a user Agent, from its name, purpose and default task. Presentation only: the revision stays as it is.',
     mutation: true,
+    agents: 'allowed',
+    needs,
     input: z.strictObject(seenAgent),
     reply: IconRefreshSchema,
     errors: agentErrors,
@@ -75,6 +89,14 @@ export const agents = {
     summary:
       'Check a saved Agent against the inputs, connectors and output that its task requires, without running it. Every check that fails says what to repair; whether the task succeeds still needs an authorized trial.',
     mutation: false,
+    agents: 'allowed',
+    needs,
+    effect: ({ agentId, configurationPassed, ready }: AgentVerificationSchema) => ({
+      kind: 'agent-checked',
+      agentId,
+      configurationPassed,
+      ready,
+    }),
     input: AgentVerifySchema,
     reply: AgentVerificationSchema,
     errors: agentErrors,
@@ -93,6 +115,9 @@ export const agents = {
   'agents.list': {
     summary: 'List the Agents registered in the selected workspace, the protected system Agents included.',
     mutation: false,
+    agents: 'allowed',
+    needs,
+    labels: ['Finding Agents…', 'Agents listed', 'Could not list Agents'],
     input: AgentListSchema,
     reply: AgentPageSchema,
     errors: agentErrors,
@@ -105,6 +130,9 @@ export const agents = {
   'agents.inspect': {
     summary: 'Read the whole saved configuration of an Agent, without secrets, as bounded pages of JSON text.',
     mutation: false,
+    agents: 'allowed',
+    needs,
+    labels: ['Reading Agent settings…', 'Agent settings read', 'Could not read Agent settings'],
     input: AgentInspectSchema,
     reply: AgentTextPageSchema,
     errors: agentErrors,
@@ -118,6 +146,8 @@ export const agents = {
   'agents.validate': {
     summary: 'Validate a proposed Agent configuration without creating files or running work.',
     mutation: false,
+    agents: 'allowed',
+    needs: ['workspace'],
     input: z.strictObject({ configuration: z.unknown() }),
     reply: AgentValidationSchema,
     errors: agentErrors,
@@ -132,6 +162,12 @@ export const agents = {
     summary:
       'Create a user-owned Agent with a working directory of its own. A repeated request with the same idempotency key gives the same Agent, also after a restart.',
     mutation: true,
+    agents: 'allowed',
+    needs,
+    repeat: 'receipted',
+    tells: 'changed',
+    labels: ['Creating an Agent…', 'Agent created', 'Could not create the Agent'],
+    effect: savedAgent,
     input: AgentCreateSchema,
     reply: AgentSummarySchema,
     errors: agentErrors,
@@ -148,6 +184,10 @@ export const agents = {
     summary:
       'Update an Agent at its expected revision, connectors and inputs included. System Agents take the model profile, the resource and connector selection and user-assigned inputs; accounts are approved for the whole application.',
     mutation: true,
+    agents: 'allowed',
+    needs,
+    tells: 'changed',
+    effect: savedAgent,
     input: AgentUpdateSchema,
     reply: AgentSummarySchema,
     errors: agentErrors,
@@ -160,5 +200,24 @@ export const agents = {
       'A changed name keeps id and directory.',
     ],
     examples: [`ruruvevev call agents.update '{"agentId":"<id>","expectedRevision":1,"patch":{"new":true}}'`],
+  },
+  'agents.delete': {
+    summary: 'Delete a user-owned Agent, once confirmed, with its whole directory. System Agents are protected.',
+    mutation: true,
+    agents: { refuse: 'Manage Agent organization through the user UI or CLI.' },
+    needs,
+    tells: 'deleted',
+    patience: LONG_WAIT_MS,
+    input: AgentDeleteSchema,
+    reply: z.strictObject({ agentId: z.string(), deleted: z.boolean() }),
+    errors: agentErrors,
+    constraints: [
+      'confirm true and the current revision are required. Running work of the Agent is stopped first.',
+      'The directory goes with its sessions, work and execution evidence, and so do its schedules with their run records.',
+      'Before that, output of this Agent alone and its scheduled reports move under removed/ in the current output root, by batch and former path; files to which a remaining Agent has contributed stay. When that fails, the Agent is kept for a retry.',
+      'Source inputs, configured coding projects and older deleted/ backups remain.',
+      'A restart finishes a deletion that was cut short, and repeating a finished one is safe.',
+    ],
+    examples: [`ruruvevev call agents.delete '{"agentId":"<id>","expectedRevision":1,"confirm":true}'`],
   },
 } as const satisfies Family;

@@ -28,6 +28,7 @@ export const guides = {
   'guides.list': {
     summary: 'Discover the focused workflow guides without loading their texts.',
     mutation: false,
+    agents: 'allowed',
     input: z.strictObject({}),
     reply: z.strictObject({ guides: z.array(GuideSchema.omit({ content: true })) }),
     errors: [],
@@ -36,6 +37,8 @@ export const guides = {
   'guides.read': {
     summary: 'Read one focused workflow guide when a step needs it.',
     mutation: false,
+    agents: 'allowed',
+    labels: ['Reading a workflow guide…', 'Workflow guide read', 'Could not read the workflow guide'],
     input: GuideReadSchema,
     reply: GuideSchema,
     errors: [],

@@ -58,11 +58,16 @@ export type IconSuggestionSchema = z.output<typeof IconSuggestionSchema>;
 
 const errors = [...agentErrors, 'EXECUTION_BUSY'] as const;
 
+const usersOnly = { refuse: 'Manage Agent organization through the user UI or CLI.' } as const;
+const needs = ['workspace', 'selections'] as const;
+
 export const organization = {
   'agents.groups.list': {
     summary:
       'List the Agent groups of the workspace in display order, with their revision. Groups only organize Agents: they give no permissions and share no execution.',
     mutation: false,
+    agents: 'allowed',
+    needs,
     input: z.strictObject({}),
     reply: AgentGroupsSchema,
     errors,
@@ -72,6 +77,8 @@ export const organization = {
     summary:
       'Ask the configured Kivo chooser for a catalog icon that fits the name of an Agent group. Only the name is sent and nothing is saved. A null icon comes with its reason; an icon can always be chosen by hand.',
     mutation: false,
+    agents: usersOnly,
+    needs,
     input: GroupIconSuggestionSchema,
     reply: IconSuggestionSchema,
     errors,
@@ -81,6 +88,9 @@ export const organization = {
     summary:
       'Create, rename, reorder or delete a group of Agents at the expected revision of the groups. A rename can also set or clear the icon; a deleted group leaves its Agents in place, without a group.',
     mutation: true,
+    agents: usersOnly,
+    needs,
+    tells: 'changed',
     input: AgentGroupSaveSchema,
     reply: AgentGroupsSchema,
     errors,
@@ -92,6 +102,9 @@ export const organization = {
     summary:
       'Move up to 50 Agents into a group or change their favorite mark, all or none, each at its expected revision. System Agents can be favorites but cannot be moved.',
     mutation: true,
+    agents: usersOnly,
+    needs,
+    tells: 'changed',
     input: AgentOrganizeSchema,
     reply: z.strictObject({ agentIds: z.array(z.string()).max(50) }),
     errors,
@@ -103,6 +116,9 @@ export const organization = {
     summary:
       'Archive or restore a user Agent at its expected revision, once its active work has ended. Files, history and output stay. Its schedules are paused and a restore does not resume them; an archived Agent is neither run nor routed to.',
     mutation: true,
+    agents: usersOnly,
+    needs,
+    tells: 'changed',
     input: AgentArchiveSchema,
     reply: z.strictObject({ agentId: z.string(), revision: z.int(), archived: z.boolean() }),
     errors,

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { DigestSchema, UuidSchema } from '../identifiers.js';
 import type { Family } from '../operation.js';
 import { text } from '../text.js';
-import { AgentDeleteSchema, AgentSelectSchema, seenAgent } from './agent-changes.js';
+import { AgentSelectSchema, seenAgent } from './agent-changes.js';
 import { pageEnd } from './agent-list.js';
 import { agentErrors as errors } from './agents.js';
 
@@ -84,25 +84,13 @@ export const ResourceSavedSchema = z.strictObject({ path: z.string(), sha256: z.
 export type ResourceSavedSchema = z.output<typeof ResourceSavedSchema>;
 
 export const resources = {
-  'agents.delete': {
-    summary: 'Delete a user-owned Agent, once confirmed, with its whole directory. System Agents are protected.',
-    mutation: true,
-    input: AgentDeleteSchema,
-    reply: z.strictObject({ agentId: z.string(), deleted: z.boolean() }),
-    errors,
-    constraints: [
-      'confirm true and the current revision are required. Running work of the Agent is stopped first.',
-      'The directory goes with its sessions, work and execution evidence, and so do its schedules with their run records.',
-      'Before that, output of this Agent alone and its scheduled reports move under removed/ in the current output root, by batch and former path; files to which a remaining Agent has contributed stay. When that fails, the Agent is kept for a retry.',
-      'Source inputs, configured coding projects and older deleted/ backups remain.',
-      'A restart finishes a deletion that was cut short, and repeating a finished one is safe.',
-    ],
-    examples: [`ruruvevev call agents.delete '{"agentId":"<id>","expectedRevision":1,"confirm":true}'`],
-  },
   'resources.write': {
     summary:
       'Save one short instruction, skill or script file of an Agent after checking that nobody has changed it. The host computes its SHA-256.',
     mutation: true,
+    agents: 'allowed',
+    needs: ['workspace'],
+    tells: 'changed',
     input: ResourceWriteSchema,
     reply: ResourceSavedSchema,
     errors,
@@ -119,6 +107,8 @@ export const resources = {
   'resources.list': {
     summary: 'List the instruction, skill and script files of an Agent with their current hashes.',
     mutation: false,
+    agents: 'allowed',
+    needs: ['workspace'],
     input: ResourceListSchema,
     reply: ResourceListPageSchema,
     errors,
@@ -131,6 +121,8 @@ export const resources = {
   'resources.read': {
     summary: 'Read one file of an Agent page by page, and notice when it changes in between.',
     mutation: false,
+    agents: 'allowed',
+    needs: ['workspace'],
     input: ResourceReadSchema,
     reply: ResourceTextPageSchema,
     errors,
@@ -144,6 +136,9 @@ export const resources = {
   'resources.remove': {
     summary: 'Delete one skill or script file of a user Agent, provided that its hash is still the expected one.',
     mutation: true,
+    agents: 'allowed',
+    needs: ['workspace'],
+    tells: 'changed',
     input: ResourceRemoveSchema,
     reply: z.strictObject({ path: z.string(), removed: z.boolean() }),
     errors,

@@ -69,11 +69,15 @@ export type SessionListPageSchema = z.output<typeof SessionListPageSchema>;
 export const SessionCleanupSchema = z.strictObject({ moved: z.int(), purged: z.int() });
 export type SessionCleanupSchema = z.output<typeof SessionCleanupSchema>;
 
+const usersOnly = { refuse: 'Conversation selection and retention belong to the user application.' } as const;
+
 export const sessions = {
   'sessions.read': {
     summary:
       "Read the visible transcript of an Agent's selected conversation in bounded pieces, with a revision of its content. No tool and no model is called.",
     mutation: false,
+    agents: usersOnly,
+    needs: ['workspace'],
     input: SessionReadSchema,
     reply: SessionPageSchema,
     errors: [],
@@ -83,6 +87,8 @@ export const sessions = {
     summary:
       'List five recent conversations of an Agent, or those in whose retained text a query is found. The search is local: no model is asked.',
     mutation: false,
+    agents: usersOnly,
+    needs: ['workspace'],
     input: SessionListSchema,
     reply: SessionListPageSchema,
     errors: [],
@@ -91,6 +97,9 @@ export const sessions = {
   'sessions.select': {
     summary: 'Select a retained conversation, which the next message to the idle Agent continues. No work is started.',
     mutation: true,
+    agents: usersOnly,
+    needs: ['workspace'],
+    tells: 'session',
     input: selected,
     reply: selected,
     errors: [],
@@ -99,6 +108,8 @@ export const sessions = {
   'sessions.restore': {
     summary: 'Bring a conversation back from the trash and protect it from automatic cleanup.',
     mutation: true,
+    agents: usersOnly,
+    needs: ['workspace'],
     input: selected,
     reply: z.strictObject({ restored: z.boolean() }),
     errors: [],
@@ -108,6 +119,8 @@ export const sessions = {
     summary:
       'Move old conversations of an idle Agent to the trash, and delete those that have been there for 30 days. Only empty ones and scheduled ones that succeeded are old enough ever; execution evidence and outputs stay.',
     mutation: true,
+    agents: usersOnly,
+    needs: ['workspace'],
     input: z.strictObject({ agentId }),
     reply: SessionCleanupSchema,
     errors: [],
@@ -117,6 +130,8 @@ export const sessions = {
     summary:
       'Identify the conversation that the next message to an Agent continues, without reading its history. Null means that there is none.',
     mutation: false,
+    agents: 'allowed',
+    needs: ['workspace', 'selections'],
     input: AgentStateInputSchema,
     reply: AgentSessionSchema,
     errors: [],
@@ -125,6 +140,9 @@ export const sessions = {
   'agents.newSession': {
     summary: 'Start an empty conversation with an idle Agent. Earlier conversations and working files stay on disk.',
     mutation: true,
+    agents: 'allowed',
+    needs: ['workspace', 'selections'],
+    tells: 'session',
     input: NewSessionInputSchema,
     reply: NewSessionSchema,
     errors: [],

@@ -30,7 +30,13 @@ export const DesktopStatusSchema = z.strictObject({
 });
 export type DesktopStatusSchema = z.output<typeof DesktopStatusSchema>;
 
-const plain = { input: z.strictObject({}), reply: DesktopStatusSchema, errors: [], examples: [] } as const;
+const plain = {
+  agents: { refuse: 'Desktop controls are user-only.', everyone: true },
+  input: z.strictObject({}),
+  reply: DesktopStatusSchema,
+  errors: [],
+  examples: [],
+} as const;
 
 export const desktop = {
   'desktop.status': {
@@ -61,6 +67,7 @@ export const desktop = {
     summary:
       'Unlock with password. Use stdin/input-file, never argv. Failed attempts are throttled. Does not grant OS access.',
     mutation: true,
+    secret: true,
     input: z.strictObject({ password: z.string().min(1) }),
     examples: ['ruruvevev call desktop.unlock --stdin'],
   },
@@ -69,6 +76,7 @@ export const desktop = {
     summary:
       'Set/change/remove application password (any nonempty length); newPassword null removes it. Existing password required for changes. Use stdin/input-file. User-only; never include passwords in prompts. Verify passwordSet using desktop.status. On forgotten password see local recovery guide.',
     mutation: true,
+    secret: true,
     input: z.strictObject({ currentPassword: z.string().default(''), newPassword: z.string().min(1).nullable() }),
     examples: ['ruruvevev call desktop.password --stdin'],
   },

@@ -1,5 +1,4 @@
 import { z } from 'zod';
-import { UuidSchema } from '../identifiers.js';
 import { ExecutionOutcomeSchema } from './execution-outcome.js';
 
 export const executionState = ExecutionOutcomeSchema.shape.status;
@@ -22,21 +21,6 @@ export const ExecutionPageSchema = z.strictObject({
   incomplete: z.number(),
 });
 export type ExecutionPageSchema = z.output<typeof ExecutionPageSchema>;
-
-export const AuditReceiptSchema = z.strictObject({ auditId: UuidSchema, path: z.string() });
-export type AuditReceiptSchema = z.output<typeof AuditReceiptSchema>;
-
-/** One page of a section. The digest is that of the whole section. */
-export const ExecutionSectionSchema = z.strictObject({
-  executionId: z.string(),
-  section: z.enum(['record', 'snapshot', 'pricing', 'diagnostics', 'trace', 'conversation']),
-  sha256: z.string(),
-  content: z.string(),
-  nextOffset: z.number().nullable(),
-  complete: z.boolean(),
-  totalBytes: z.number(),
-});
-export type ExecutionSectionSchema = z.output<typeof ExecutionSectionSchema>;
 
 /** One page of the answer. */
 export const ExecutionTextSchema = z.strictObject({

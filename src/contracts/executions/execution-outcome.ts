@@ -8,6 +8,8 @@ import { ChatTargetSchema } from './execution.js';
 export const HandoffSchema = z.strictObject({
   target: z.strictObject({ id: z.string(), name: z.string(), kind: z.enum(['create', 'agent']) }),
   prompt: z.string(),
+  /** The execution that goes on with it, once there is one. */
+  executionId: z.string().optional(),
 });
 export type HandoffSchema = z.output<typeof HandoffSchema>;
 

@@ -1,4 +1,4 @@
-import type { Family } from '../operation.js';
+import { type Family, LONG_WAIT_MS } from '../operation.js';
 import {
   ExecutionCancelSchema,
   ExecutionOutputSchema,
@@ -10,10 +10,16 @@ import { ExecutionListSchema } from './execution-list.js';
 import { ExecutionMessageSchema, MessageReceiptSchema } from './execution-message.js';
 import { ExecutionOutcomeSchema } from './execution-outcome.js';
 
+/** An agent that creates agents tries them out. */
+const trial = ({ target, id: executionId, status }: ExecutionOutcomeSchema) =>
+  ({ kind: 'trial', agentId: target.id, executionId, status }) as const;
+
 export const execution = {
   'execution.list': {
     summary: 'List retained Agent executions in the selected workspace, including interrupted work after restart.',
     mutation: false,
+    agents: 'allowed',
+    patience: LONG_WAIT_MS,
     input: ExecutionListSchema,
     reply: ExecutionPageSchema,
     errors: ['AGENT_NOT_FOUND', 'AGENT_STORAGE_FAILED'],
@@ -26,6 +32,8 @@ export const execution = {
   'execution.output': {
     summary: 'Read the answer of an execution in pages, while it runs or afterwards.',
     mutation: false,
+    agents: 'allowed',
+    patience: LONG_WAIT_MS,
     input: ExecutionOutputSchema,
     reply: ExecutionTextSchema,
     errors: ['EXECUTION_NOT_FOUND', 'AGENT_CONFLICT', 'AGENT_STORAGE_FAILED'],
@@ -43,6 +51,9 @@ export const execution = {
     summary:
       'Add plain text to a running execution. steer reaches the Agent at its next step, followUp once its present work is finished.',
     mutation: true,
+    agents: { refuse: 'Only the user can submit conversation input.' },
+    repeat: 'replayed',
+    patience: LONG_WAIT_MS,
     input: ExecutionMessageSchema,
     reply: MessageReceiptSchema,
     errors: [],
@@ -59,6 +70,12 @@ export const execution = {
     summary:
       "Start an Agent's work and return at once. A conversation continues the Agent's selected chat; an activation runs its saved task.",
     mutation: true,
+    agents: { refuse: 'Use the visible handoff workflow; task account selection belongs to the user.' },
+    needs: ['workspace', 'selections'],
+    repeat: 'replayed',
+    tells: 'session',
+    patience: LONG_WAIT_MS,
+    effect: trial,
     input: ExecutionStartSchema,
     reply: ExecutionOutcomeSchema,
     errors: [
@@ -88,6 +105,9 @@ export const execution = {
   'execution.status': {
     summary: 'Inspect one execution, or the latest: its state, what it runs with and the beginning of its answer.',
     mutation: false,
+    agents: 'allowed',
+    patience: LONG_WAIT_MS,
+    effect: trial,
     input: ExecutionSelectSchema,
     reply: ExecutionOutcomeSchema,
     errors: ['EXECUTION_NOT_FOUND'],
@@ -96,6 +116,8 @@ export const execution = {
   'execution.cancel': {
     summary: 'Request cancellation and report the confirmed terminal state of the execution.',
     mutation: true,
+    agents: 'allowed',
+    patience: LONG_WAIT_MS,
     input: ExecutionCancelSchema,
     reply: ExecutionOutcomeSchema,
     errors: ['EXECUTION_NOT_FOUND'],

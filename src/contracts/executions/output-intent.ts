@@ -1,5 +1,5 @@
-/** What agents present and publish, and how. Each of them is told, and so is whoever asks how to write an output. */
-export const OUTPUT_INTENT_POLICY = [
+/** What agents present and publish, and how: one sentence after the other. */
+export const outputIntentRules = [
   'Choose the presentation that best serves the purpose and the data of the user, and honor a requested format.',
   'Output is for deliverables that the user should see, not for everything worth keeping: scratch data, fragments of evidence and intermediate analysis go to work/ with the write tool, or to the operation that owns them, such as syslog.save, and are not published.',
   'Save deliverables, so that the user can open them again and share them.',
@@ -11,4 +11,7 @@ export const OUTPUT_INTENT_POLICY = [
   'A revision updates the existing result unless a separate one is asked for.',
   'Confirm the saved path only after the publication succeeded.',
   'Once a result is presented or saved, reply with a brief confirmation or its key point, and do not repeat the report.',
-].join(' ');
+] as const;
+
+/** Each agent is told, and so is whoever asks how to write an output. */
+export const OUTPUT_INTENT_POLICY = outputIntentRules.join(' ');

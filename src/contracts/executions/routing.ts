@@ -91,10 +91,14 @@ export const RouteReplySchema = z.discriminatedUnion('status', [
 ]);
 export type RouteReplySchema = z.output<typeof RouteReplySchema>;
 
+const needs = ['workspace', 'selections'] as const;
+
 export const routing = {
   'agents.specialists': {
     summary: 'List the Agents that a conversation can be handed to, with what each is for.',
     mutation: false,
+    agents: 'allowed',
+    needs,
     input: AgentListSchema,
     reply: SpecialistsSchema,
     errors: [],
@@ -104,6 +108,8 @@ export const routing = {
     summary:
       'Find the Agent that clearly fits the current request and request the handoff to it. Answers fallback when the primary assistant has to choose.',
     mutation: true,
+    agents: 'allowed',
+    needs,
     input: RouteRequestSchema,
     reply: RouteReplySchema,
     errors: [],
@@ -120,6 +126,8 @@ export const routing = {
     summary:
       "Request that an Agent of agents.specialists takes over the user's current request. It begins when this response has ended and the user's application continues.",
     mutation: true,
+    agents: 'allowed',
+    needs,
     input: HandoffRequestSchema,
     reply: HandoffReplySchema,
     errors: [],
@@ -135,6 +143,8 @@ export const routing = {
   'agents.handoff.continue': {
     summary: 'Start the Agent to which a finished execution of the primary assistant has handed its request.',
     mutation: true,
+    agents: { refuse: 'Only the visible UI or CLI continues a handoff.', code: 'AGENT_CONFLICT', after: 'everything' },
+    needs,
     input: HandoffContinueSchema,
     reply: ExecutionOutcomeSchema,
     errors: [],

@@ -119,7 +119,8 @@ export const WorkerEventSchema = z.discriminatedUnion('type', [
     callId,
     preview: z.record(z.string(), z.unknown()),
   }),
-  z.strictObject({ type: z.literal('file_access_request'), executionId, callId, path: z.string() }),
+  /** One answer for all the paths. */
+  z.strictObject({ type: z.literal('file_access_request'), executionId, callId, paths: z.array(z.string()) }),
   z.strictObject({
     type: z.literal('disclosure_request'),
     executionId,

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { UuidSchema } from '../identifiers.js';
-import type { Family } from '../operation.js';
+import { type Family, LONG_WAIT_MS } from '../operation.js';
 import { text } from '../text.js';
 
 /** How the sign-in stands and how its latest attempt went. It never holds a token. */
@@ -49,7 +49,14 @@ const repeatable = [
   'A replayed login shows old progress, and a successful submit says that the answer was taken, not that sign-in succeeded: only provider.auth.status tells the outcome. The Configuration screen retries a lost reply once with the same key; command-line callers repeat their key themselves.',
 ];
 
-const plain = { input: z.strictObject({}), reply: CodexAuthStatusSchema, errors: [], constraints } as const;
+const plain = {
+  agents: 'allowed',
+  input: z.strictObject({}),
+  reply: CodexAuthStatusSchema,
+  errors: [],
+  constraints,
+  patience: LONG_WAIT_MS,
+} as const;
 
 export const codexAuth = {
   'provider.auth.status': {
@@ -62,6 +69,7 @@ export const codexAuth = {
     ...plain,
     summary: 'Start Codex subscription sign-in. Returns progress; the user completes account login in a browser.',
     mutation: true,
+    repeat: 'replayed',
     input: CodexLoginSchema,
     constraints: repeatable,
     examples: [`ruruvevev call provider.auth.login --idempotency-key login-1 '{"method":"browser"}'`],
@@ -71,6 +79,14 @@ export const codexAuth = {
     summary:
       'Submit a manual browser callback to the current Codex login prompt. Use CLI stdin or Configuration; never send the code through Agent chat.',
     mutation: true,
+    agents: {
+      refuse: 'Complete login in Configuration or CLI stdin; authorization codes must not pass through Agent chat.',
+      code: 'INVALID_REQUEST',
+      everyone: true,
+      after: 'size',
+    },
+    repeat: 'replayed',
+    secret: true,
     input: CodexSubmitSchema,
     constraints: repeatable,
     examples: ['ruruvevev call provider.auth.submit --idempotency-key callback-1 --stdin'],

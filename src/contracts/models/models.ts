@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { Family } from '../operation.js';
+import { type Family, LONG_WAIT_MS } from '../operation.js';
 import { CacheStatusInputSchema, CacheStatusSchema } from './cache.js';
 import { ModelListSchema } from './model-list.js';
 import { ProviderConfigureSchema, ProviderKeySaveSchema } from './provider.js';
@@ -9,6 +9,8 @@ export const provider = {
   'provider.cache': {
     summary: 'Inspect the prompt-cache settings and what the model session of one agent last reported of its cache.',
     mutation: false,
+    agents: 'allowed',
+    patience: LONG_WAIT_MS,
     input: CacheStatusInputSchema,
     reply: CacheStatusSchema,
     errors: [],
@@ -17,6 +19,8 @@ export const provider = {
   'provider.status': {
     summary: 'Inspect credential presence, the three model profiles and whether each can be started.',
     mutation: false,
+    agents: 'allowed',
+    patience: LONG_WAIT_MS,
     input: z.strictObject({}),
     reply: providerStatus,
     errors: [],
@@ -33,6 +37,8 @@ export const provider = {
   'provider.models': {
     summary: 'List model ids the configured provider offers, filtered and paged.',
     mutation: false,
+    agents: 'allowed',
+    patience: LONG_WAIT_MS,
     input: ModelListSchema,
     reply: ModelPageSchema,
     errors: ['MODEL_CATALOG_UNAVAILABLE'],
@@ -52,6 +58,13 @@ export const provider = {
     summary:
       "Save or replace a provider API key in the application's encrypted key store. User only: enter secrets in the window or through CLI stdin. Applies to later executions without a restart; provider.status shows presence.",
     mutation: true,
+    agents: {
+      refuse: 'Enter API keys in model setup or CLI stdin, never in Agent chat.',
+      everyone: true,
+      after: 'size',
+    },
+    patience: LONG_WAIT_MS,
+    secret: true,
     input: ProviderKeySaveSchema,
     reply: providerStatus,
     errors: ['SAVE_FAILED', 'RUNTIME_UNAVAILABLE', 'AGENT_PROTECTED'],
@@ -68,6 +81,8 @@ export const provider = {
     summary:
       'Save one of the three model profiles, and optionally make it the default. Repeat with the same values safely.',
     mutation: true,
+    agents: 'allowed',
+    patience: LONG_WAIT_MS,
     input: ProviderConfigureSchema,
     reply: providerStatus,
     errors: ['MODEL_UNAVAILABLE', 'SAVE_FAILED'],
@@ -88,6 +103,9 @@ export const provider = {
     summary:
       'Send one minimal request to the provider of a model profile. Proves that credential and model work together.',
     mutation: true,
+    agents: 'allowed',
+    repeat: 'replayed',
+    patience: LONG_WAIT_MS,
     input: CheckSchema,
     reply: CheckResultSchema,
     errors: [

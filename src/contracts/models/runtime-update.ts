@@ -27,7 +27,12 @@ export const RuntimeStatus = z.strictObject({
 });
 export type RuntimeStatus = z.output<typeof RuntimeStatus>;
 
-const plain = { input: z.strictObject({}), reply: RuntimeStatus, errors: [] } as const;
+const plain = {
+  agents: { refuse: 'Manage Pi runtime updates through Configuration or the user CLI.', everyone: true },
+  input: z.strictObject({}),
+  reply: RuntimeStatus,
+  errors: [],
+} as const;
 
 export const piRuntime = {
   'pi.runtime.status': {
@@ -35,6 +40,7 @@ export const piRuntime = {
     summary:
       'Inspect the Pi execution runtime: the version that ships with the application, the current and the next one, update progress and whether a restart is required. Does not contact the public package registry.',
     mutation: false,
+    agents: 'allowed',
     examples: ["ruruvevev call pi.runtime.status '{}'"],
   },
   'pi.runtime.check': {

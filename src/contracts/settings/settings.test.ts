@@ -30,13 +30,32 @@ test.each([
     JSON.stringify({ workspaceName: 'Lab', modelProfile: own, modelProfiles: allThree(other) }),
     { modelProfiles: allThree(other) },
   ],
+  [
+    'records that lack fields',
+    JSON.stringify({
+      workspaceName: 'Lab',
+      desktop: { keepRunning: false },
+      cache: { retention: 'none' },
+      kivo: { avatars: false },
+      modelProfiles: { low: own, high: { thinkingLevel: 'high' } },
+    }),
+    {
+      desktop: { ...defaultSettings.desktop, keepRunning: false },
+      cache: { ...defaultSettings.cache, retention: 'none' },
+      kivo: { ...defaultSettings.kivo, avatars: false },
+      modelProfiles: {
+        ...defaultSettings.modelProfiles,
+        low: own,
+        high: { ...defaultSettings.modelProfiles.high, thinkingLevel: 'high' },
+      },
+    },
+  ],
 ])('an older settings file loads: %s', (_, file, expected) => {
   expect(load(file).data).toEqual({ ...defaultSettings, workspaceName: 'Lab', ...expected });
 });
 
 test.each([
-  ['no workspace name', '{"uiLanguage":"en"}'],
-  ['switches without routing', '{"workspaceName":"Lab","kivo":{"avatars":true,"ontology":true}}'],
+  ['a switch that is none', '{"workspaceName":"Lab","kivo":{"avatars":null}}'],
   ['an unknown field', '{"workspaceName":"Lab","theme":"dark"}'],
   ['a limit past the longest timer', '{"workspaceName":"Lab","executionTimeoutSeconds":2147484}'],
   ['not an object', '["Lab"]'],

@@ -46,7 +46,7 @@ const outputDirectory = folder
   .optional()
   .describe('Absolute folder inside workspace; blank/null uses workspace/output. Files are not moved.');
 
-/** The settings file. Records have a `prefault`, which makes each settings record its own copy. A file without a workspace name is damaged: only a missing file gives the default name. */
+/** The settings file. Records have a `prefault`, which makes each settings record its own copy. */
 export const SettingsSchema = z.strictObject({
   uiLanguage,
   desktop: DesktopSettingsSchema.prefault(defaultDesktopSettings),
@@ -90,7 +90,16 @@ export type SettingsPatchSchema = z.output<typeof SettingsPatchSchema>;
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** Brings the parsed settings file of an earlier version up to date. What is wrong in it stays wrong. */
+/** What is missing in a stored record, and in the records within, comes from the defaults. */
+const completed = (stored: object, defaults: object): Record<string, unknown> => {
+  const added = Object.entries(defaults).map(([field, value]) => {
+    const own = Reflect.get(stored, field);
+    return [field, own === undefined ? value : isObject(own) && isObject(value) ? completed(own, value) : own];
+  });
+  return { ...stored, ...Object.fromEntries(added) };
+};
+
+/** Brings the parsed settings file of an earlier version up to date, or one written by hand. What is wrong in it stays wrong. */
 export function migrateSettings(stored: unknown): unknown {
   if (!isObject(stored)) return stored;
   const { modelProfile, ...settings } = stored;
@@ -102,13 +111,14 @@ export function migrateSettings(stored: unknown): unknown {
   if (modelProfile != null && !('modelProfiles' in settings)) {
     settings.modelProfiles = { high: modelProfile, medium: modelProfile, low: modelProfile };
   }
-  return settings;
+  return completed(settings, defaultSettings);
 }
 
 export const settings = {
   'settings.get': {
     summary: 'Inspect committed application settings.',
     mutation: false,
+    agents: 'allowed',
     input: z.strictObject({}),
     reply: SettingsSchema,
     errors: [],
@@ -117,6 +127,8 @@ export const settings = {
   'settings.update': {
     summary: 'Validate and save a settings patch. Repeat with the same values safely.',
     mutation: true,
+    agents: 'allowed',
+    needs: ['workspace'],
     input: SettingsPatchSchema,
     reply: SettingsSchema,
     errors: ['SAVE_FAILED', 'OUTPUT_PATH_INVALID'],

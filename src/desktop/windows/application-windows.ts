@@ -3,20 +3,18 @@ import type { PageEvents } from '../../contracts/desktop/page-bridge.js';
 import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import type { AppWindow, Windows } from '../../platform/desktop.js';
 import type { HostTexts } from '../texts.js';
-import { type ImageScope, noImages } from './image-scope.js';
+import { ReportImageScope } from './image-scope.js';
 
 export interface WindowParts {
   readonly windows: Windows;
   readonly settings: () => SettingsSchema;
   readonly texts: () => HostTexts;
-  /** Gives each preview window its own. */
-  readonly imageScope?: () => ImageScope;
 }
 
 /** A window that shows one output file. */
 export interface Preview {
   readonly path: string;
-  readonly images: ImageScope;
+  readonly images: ReportImageScope;
 }
 
 /** What the small window is for: to unlock the application, or to change its password. */
@@ -55,7 +53,7 @@ export class ApplicationWindows {
     const title = this.parts.texts().previewWindow(path.slice(path.lastIndexOf('/') + 1));
     const hash = `#${new URLSearchParams({ outputPreview: path, uiLanguage })}`;
     const window = this.parts.windows.open({ name: 'preview', width: 1280, height: 900, title, hash });
-    this.#previews.set(window, { path, images: this.parts.imageScope?.() ?? noImages });
+    this.#previews.set(window, { path, images: new ReportImageScope() });
     window.once('closed', () => void this.#previews.delete(window));
     return window;
   }

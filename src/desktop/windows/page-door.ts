@@ -2,7 +2,6 @@ import type { pageBridge } from '../../contracts/desktop/page-bridge.js';
 import { type Envelope, failure } from '../../contracts/failure.js';
 import { OutputPathSchema } from '../../contracts/outputs/output-result.js';
 import { webLink } from '../../contracts/web-link.js';
-import type { Invoke } from '../../host/invoke.js';
 import type { AppWindow, Desktop, PageCall, PageHost } from '../../platform/desktop.js';
 import type { ApplicationWindows } from './application-windows.js';
 import { type GuardedDesktop, type PageRequest, PreviewRequest, refusalOf } from './page-guards.js';
@@ -17,7 +16,7 @@ export interface PageDoorParts {
   readonly windows: ApplicationWindows;
   readonly system: Pick<Desktop, 'openWebPage' | 'windows'>;
   readonly paths: PathDialogs;
-  readonly invoke: Invoke;
+  readonly invoke: (request: unknown) => Promise<{ readonly envelope: Envelope }>;
 }
 
 type Member = (typeof pageBridge.requests)[number];

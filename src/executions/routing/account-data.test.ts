@@ -23,7 +23,7 @@ test.each<[string, { run?: object; agents?: object[]; graph?: object[]; isObserv
     marks: { organizing: new Set() },
     agents: { list: async () => agents as AgentRecordSchema[] },
     runtime: { connectionContext: () => agentContext(run) },
-    capabilities: isObserved ? {} : undefined,
+    capabilities: { areKept: isObserved === true },
     ontology: { exists: async () => graph !== undefined, connectionSources: async () => graph },
   } as unknown as AccountDataServices;
   expect(await mayShowAccountData(services, 'execution')).toBe(expected);

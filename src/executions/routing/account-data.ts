@@ -1,10 +1,10 @@
-import { ontologySources, type WorkspaceOntology } from '../../ontology/workspace-ontology.js';
+import { ontologySources, type WorkspaceOntology } from '../../ontology/service.js';
 import type { AgentRuntime } from '../agent-runtime.js';
 import { type CandidateServices, presentAgents } from './candidates.js';
 
 export interface AccountDataServices extends CandidateServices {
   readonly runtime: Pick<AgentRuntime, 'connectionContext'>;
-  readonly ontology?: WorkspaceOntology;
+  readonly ontology: WorkspaceOntology;
 }
 
 /** Whether data of connected accounts could be in what a chooser would see of this request and its candidates. */
@@ -13,7 +13,9 @@ export async function mayShowAccountData(services: AccountDataServices, executio
   if (runtime.connectionContext(executionId)?.connectionSources?.length) return true;
   const agents = await presentAgents(services);
   // Without observed capabilities, the other system agents are described by fixed texts.
-  const described = agents.filter(({ id, ownership }) => capabilities || ownership === 'user' || id === 'dar-idovad');
+  const described = agents.filter(
+    ({ id, ownership }) => capabilities.areKept || ownership === 'user' || id === 'dar-idovad',
+  );
   if (described.some(({ connectionSources }) => connectionSources?.length)) return true;
   return (await ontologySources(ontology).catch(() => [])).length > 0; // a graph that cannot be read shows nothing
 }

@@ -1,7 +1,7 @@
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { SPECIALISTS, type SpecialistsSchema } from '../../contracts/executions/routing.js';
 import { jsonBytes } from '../../contracts/request.js';
-import type { Kivo } from '../../models/kivo.js';
+import type { Kivo } from '../../models/service.js';
 
 const MAX_CANDIDATES = 50;
 const MAX_INPUT_BYTES = 24_000;

@@ -1,5 +1,4 @@
-import type { AgentStore } from '../../agents/agent-store.js';
-import type { Marks } from '../../agents/marks.js';
+import type { AgentStore, Marks } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { type RoutingCandidate, routingCandidates } from './agent-routing.js';
 
@@ -7,14 +6,23 @@ type Capability = NonNullable<RoutingCandidate['capability']>;
 
 /** What each agent has proved able to do. */
 export interface AgentCapabilities {
+  /** Without it, agents are described by their configuration alone. */
+  readonly areKept: boolean;
   read(agentId: string): Promise<Capability>;
 }
+
+/** Stands in where no record of them is kept. */
+export const noCapabilities: AgentCapabilities = {
+  areKept: false,
+  read: async (agentId) => {
+    throw new Error(`Nothing is known of what ${agentId} can do.`);
+  },
+};
 
 export interface CandidateServices {
   readonly agents: Pick<AgentStore, 'list'>;
   readonly marks: Pick<Marks, 'organizing'>;
-  /** Without it, agents are described by their configuration alone. */
-  readonly capabilities?: AgentCapabilities;
+  readonly capabilities: AgentCapabilities;
 }
 
 /** The agents that are neither put away nor about to be. */
@@ -26,7 +34,7 @@ export async function presentAgents({ agents, marks }: CandidateServices): Promi
 export async function handoffCandidates(services: CandidateServices): Promise<RoutingCandidate[]> {
   const { capabilities } = services;
   const present = await presentAgents(services);
-  if (!capabilities) return routingCandidates(present);
+  if (!capabilities.areKept) return routingCandidates(present);
   return Promise.all(
     present
       .filter(({ id }) => id !== 'dar-idovad')

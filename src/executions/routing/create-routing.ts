@@ -1,5 +1,5 @@
-import { gatedKivo, type Kivo } from '../../models/kivo.js';
-import type { SettingsStore } from '../../settings/settings-store.js';
+import { gatedKivo, type Kivo } from '../../models/service.js';
+import type { SettingsStore } from '../../settings/service.js';
 import type { AgentRuntime } from '../agent-runtime.js';
 import type { StartServices } from '../start/demand.js';
 import { startExecution } from '../start/start-execution.js';

@@ -11,7 +11,7 @@ import type { RouteDecisions } from './route-decisions.js';
 export interface HandoffServices {
   readonly runtime: Pick<
     AgentRuntime,
-    'isBusy' | 'requestHandoff' | 'status' | 'connectionContext' | 'handoffImages' | 'handoffFiles'
+    'isBusy' | 'requestHandoff' | 'status' | 'noteContinuation' | 'connectionContext' | 'handoffImages' | 'handoffFiles'
   >;
   readonly decisions: Pick<RouteDecisions, 'of'>;
   readonly workspace: () => string;
@@ -42,11 +42,11 @@ export class Handoffs {
     return { status: 'requested', source: decision.source, handoff };
   }
 
-  /** Asked again, it tells of the execution that it has started already. */
+  /** Asked again, it tells how the execution stands that it has started already. */
   continue(executionId: string): Promise<ExecutionOutcomeSchema> {
     const key = `${this.services.workspace()}:${executionId}`;
     const known = this.#continued.get(key);
-    if (known) return known;
+    if (known) return known.then((begun) => liveOutcome(this.services.runtime, begun.id) ?? begun);
     const start = this.#start(executionId, this.#handoffOf(executionId));
     this.#continued.set(key, start);
     start.catch(() => this.#continued.delete(key)); // nothing was sent, so it may be tried again
@@ -79,7 +79,9 @@ export class Handoffs {
       files: runtime.handoffFiles(executionId),
       connectionIds: context?.explicitConnectionIds ?? context?.selectedConnectionIds,
     };
-    return start(request, { userStarted: false, handoffSources: context?.connectionSources ?? [] });
+    const outcome = await start(request, { userStarted: false, handoffSources: context?.connectionSources ?? [] });
+    runtime.noteContinuation(executionId, outcome.id);
+    return outcome;
   }
 }
 

@@ -1,4 +1,4 @@
-import type { Kivo } from '../../models/kivo.js';
+import type { Kivo } from '../../models/service.js';
 import { type RouteDecision, type RoutingCandidate, routeAgent } from './agent-routing.js';
 
 const MAX_DECISIONS = 256;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestHost } from '../../host/host.fixture.js';
+import { openTestHost, profile } from '../../host/host.fixture.js';
 import type { ScriptedWorker } from '../scripted-worker.fixture.js';
 
 const assistant = { id: 'dar-idovad', name: 'Ask', kind: 'ask' };
@@ -22,7 +22,7 @@ test('the assistant hands a request over, and the user goes on with it once', as
     images: [image],
   });
   const worker = await host.started();
-  const { id: writer } = await host.agents.create({ name: 'Writer', purpose: 'p'.repeat(251) }, 'writer');
+  const writer = await host.createAgent({ name: 'Writer', purpose: 'p'.repeat(251) });
   expect(await ask(worker, 'agents.specialists', { offset: 4 })).toMatchObject({
     data: { specialists: [{ id: writer, purpose: 'p'.repeat(250), summaryOnly: true }], complete: true },
   });
@@ -42,13 +42,15 @@ test('the assistant hands a request over, and the user goes on with it once', as
   expect(await goOn()).toMatchObject({ error: { message: expect.stringContaining('Wait for a successful Ask') } });
   worker.say({ type: 'completed' });
   await expect.poll(async () => (await host.data('execution.status')).status).toBe('succeeded');
-  host.models.credential = false;
+  await host.useProfile({ ...profile, provider: 'anthropic' });
   expect(await goOn()).toMatchObject({ error: { code: 'PROVIDER_CREDENTIAL_MISSING' } });
-  host.models.credential = true;
+  await host.useProfile(profile);
   const [first, second] = await Promise.all([goOn(), goOn()]);
   expect(first).toMatchObject({ ok: true, data: { status: 'running', target: { id: writer } } });
   expect(second).toEqual(first);
   expect(await goOn()).toEqual(first);
+  const { id } = await host.data('agents.handoff.continue', { executionId });
+  expect(await host.data('execution.status', { executionId })).toMatchObject({ handoff: { executionId: id } });
   const receiver = await host.started(2);
   expect(receiver.started).toMatchObject([
     {

@@ -20,8 +20,8 @@ async function accountsOf(agent: object, connectionIds?: string[]) {
     agent: { enabledConnectors: ['mail', 'database'], ...agent },
     request: { connectionIds },
   } as unknown as AgentDemand;
-  const { consent } = await captureConsent({ ...demand, profile });
-  return { consent, ...selectAccounts({ ...demand, consent }) };
+  const consent = await captureConsent(demand, profile);
+  return { consent, ...selectAccounts(demand, consent) };
 }
 
 test('a run gets the accounts that are allowed everywhere, as far as its agent uses them', async () => {

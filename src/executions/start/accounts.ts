@@ -1,6 +1,4 @@
-import { agentConnectionWarnings } from '../../agents/readiness/connection-warnings.js';
-import { agentResourceIssues } from '../../agents/readiness/resource-issues.js';
-import { resourceSelectionWarnings } from '../../agents/readiness/selection-warnings.js';
+import { agentConnectionWarnings, agentResourceIssues, resourceSelectionWarnings } from '../../agents/service.js';
 import {
   effectiveConnectionSelection,
   filterConnectorBindings,
@@ -10,19 +8,19 @@ import type { ModelProfileSchema } from '../../contracts/models/provider.js';
 import type { AgentDemand } from './demand.js';
 
 /** What the user allows all agents counts before what the agent itself was allowed. */
-export async function captureConsent({ services, agent, profile }: AgentDemand & { profile: ModelProfileSchema }) {
-  if (agent.coding) return { consent: null };
+export async function captureConsent(
+  { services: { connections, accounts, catalog }, agent }: AgentDemand,
+  { provider, model }: ModelProfileSchema,
+): Promise<ConnectionConsentSchema | null> {
+  if (agent.coding) return null;
   const own = agent.connectionConsent ?? null;
-  const { connections, accounts, catalog } = services;
-  if (!accounts || connections.applicationBindings().length === 0) return { consent: own };
-  const destination = await catalog.destination(profile.provider, profile.model);
-  return { consent: (destination && (await accounts.disclosure.captureApplication(destination))) ?? own };
+  if (connections.applicationBindings().length === 0) return own;
+  const destination = await catalog.destination(provider, model);
+  return (destination && (await accounts.disclosure.captureApplication(destination))) ?? own;
 }
 
-type Consented = AgentDemand & { readonly consent: ConnectionConsentSchema | null };
-
 /** A chosen account that the agent may not use gets no substitute. */
-export function selectAccounts({ services, agent, request, consent }: Consented) {
+export function selectAccounts({ services, agent, request }: AgentDemand, consent: ConnectionConsentSchema | null) {
   const accounts = services.connections.list();
   const granted = consent?.scope === 'application' ? consent.bindings : (agent.connections ?? []);
   const usable = agent.coding ? [] : granted;
@@ -36,12 +34,10 @@ export function selectAccounts({ services, agent, request, consent }: Consented)
 }
 
 /** What the agent has to do without. Its answer begins with it, and the model is told. */
-export async function gatherWarnings({
-  services: { connections, library, plugins },
-  agent,
-  selectedIds,
-  missing,
-}: AgentDemand & ReturnType<typeof selectAccounts>) {
+export async function gatherWarnings(
+  { services: { connections, library, plugins }, agent }: AgentDemand,
+  { selectedIds, missing }: ReturnType<typeof selectAccounts>,
+) {
   const connectionWarnings = agentConnectionWarnings(agent, connections, selectedIds).map(({ message }) => message);
   const isNew = ({ message }: { message: string }) => !connectionWarnings.includes(message);
   const issues = agentResourceIssues(agent, connections, []).filter(isNew);

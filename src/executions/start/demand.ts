@@ -1,19 +1,21 @@
-import type { AgentResources } from '../../agents/agent-resources.js';
-import type { AgentStore } from '../../agents/agent-store.js';
-import type { Connections } from '../../agents/connections.js';
-import type { PiPlugins, SkillLibrary } from '../../agents/global-resources.js';
-import type { Marks } from '../../agents/marks.js';
-import type { AgentMemory } from '../../agents/memory/agent-memory.js';
-import type { AgentSessions } from '../../agents/sessions/agent-sessions.js';
-import type { ConnectedAccounts } from '../../connections/connected-accounts.js';
+import type {
+  AgentMemory,
+  AgentResources,
+  AgentSessions,
+  AgentStore,
+  Marks,
+  PiPlugins,
+  SkillLibrary,
+} from '../../agents/service.js';
+import type { ConnectedAccounts, Connections } from '../../connections/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import type { ResourceSelectionSchema } from '../../contracts/agents/resource-selection.js';
 import type { Call } from '../../contracts/call.js';
 import type { ExecutionStartSchema } from '../../contracts/executions/execution.js';
-import type { Providers } from '../../models/providers.js';
-import type { WorkspaceOntology } from '../../ontology/workspace-ontology.js';
-import type { SettingsStore } from '../../settings/settings-store.js';
+import type { Providers } from '../../models/service.js';
+import type { WorkspaceOntology } from '../../ontology/service.js';
+import type { SettingsStore } from '../../settings/service.js';
 import type { AgentRuntime } from '../agent-runtime.js';
 import type { AgentCapabilities } from '../routing/candidates.js';
 
@@ -31,15 +33,14 @@ export interface StartServices extends Pick<Providers, 'credential' | 'catalog'>
   readonly resources: Pick<AgentResources, 'snapshot' | 'materializeVersion'>;
   readonly sessions: Pick<AgentSessions, 'begin' | 'current'>;
   readonly memory: Pick<AgentMemory, 'snapshot'>;
-  readonly runtime: Pick<AgentRuntime, 'start'>;
+  readonly runtime: Pick<AgentRuntime, 'start' | 'kept'>;
   readonly connections: Connections;
   readonly library: SkillLibrary;
   readonly plugins: PiPlugins;
-  /** Present when agents keep a record of what they have proved able to do. */
-  readonly capabilities?: AgentCapabilities;
-  readonly skillCredentials?: SkillCredentials;
-  readonly accounts?: Pick<ConnectedAccounts, 'disclosure'>;
-  readonly ontology?: WorkspaceOntology;
+  readonly capabilities: AgentCapabilities;
+  readonly skillCredentials: SkillCredentials;
+  readonly accounts: Pick<ConnectedAccounts, 'disclosure'>;
+  readonly ontology: WorkspaceOntology;
 }
 
 /** What a run is asked for with. */

@@ -1,7 +1,8 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
-import { openTestHost } from '../../host/host.fixture.js';
+import { expect, test, vi } from 'vitest';
+import { piPaths } from '../../contracts/paths.js';
+import { openTestHost, profile, providerKey } from '../../host/host.fixture.js';
 
 const target = { id: 'dar-idovad', name: 'whoever', kind: 'agent' };
 const image = { name: 'dot.gif', mimeType: 'image/gif', data: Buffer.from('GIF89a......').toString('base64') };
@@ -32,21 +33,21 @@ test.each([
 });
 
 test('who has several reasons to be refused is told the first, and nothing is left behind', async () => {
-  const { ask, models, directory, data, agents } = await openTestHost();
+  const { ask, directory, data, useProfile, createAgent } = await openTestHost();
   const start = (request: object = {}) => ask('execution.start', { target, ...request });
-  Object.assign(models, { credential: false, known: false });
+  await useProfile({ ...profile, provider: 'anthropic', model: 'gone' });
   expect(await start({ target: { ...target, id: 'nobody' } })).toMatchObject(refused('AGENT_NOT_FOUND'));
   expect(await start()).toMatchObject(refused('INVALID_REQUEST', ['prompt']));
   expect(await start({ intent: 'activation' })).toMatchObject(refused('INVALID_REQUEST', ['prompt']));
   expect(await start({ prompt: 'Hi' })).toMatchObject(refused('PROVIDER_CREDENTIAL_MISSING', ['tier']));
-  models.credential = true;
+  await useProfile({ ...profile, model: 'gone' });
   const unexpected = { prompt: 'Hi', expectedSessionId: crypto.randomUUID() };
   expect(await start(unexpected)).toMatchObject(refused('MODEL_UNAVAILABLE', ['tier']));
-  models.known = null; // nobody knows, so it is tried
+  await useProfile(profile);
   expect(await start(unexpected)).toMatchObject(refused('AGENT_CONFLICT'));
 
   const coding = { projectDirectory: directory, packages: [], skills: [], extensions: [] };
-  const { id } = await agents.create({ name: 'Coder', coding }, 'coder');
+  const id = await createAgent({ name: 'Coder', coding });
   const accounts = { target: { ...target, id }, connectionIds: [crypto.randomUUID()] };
   expect(await start(accounts)).toMatchObject(refused('AGENT_PROTECTED'));
   await data('agents.archive', { agentId: id, expectedRevision: 1, archived: true });
@@ -54,6 +55,41 @@ test('who has several reasons to be refused is told the first, and nothing is le
 
   const left = await readdir(join(directory, 'agents'), { recursive: true });
   expect(left.filter((path) => /uploads|session-index/.test(path))).toEqual([]);
+});
+
+test('an agent with a broken skill starts without it, and is told so', async () => {
+  const { data, directory, createAgent, started } = await openTestHost();
+  const id = await createAgent({ name: 'Tea' });
+  const skill = join(directory, `agents/Tea-${id}/skills/tea`);
+  await mkdir(skill, { recursive: true });
+  await writeFile(join(skill, 'SKILL.md'), 'Green.');
+  await data('execution.start', { target: { ...target, id }, prompt: 'Hi' });
+  expect((await started()).started[0]?.agentContext).toMatchObject({
+    resources: { 'AGENTS.md': expect.any(String) },
+    resourceWarnings: [expect.stringMatching(/^skills\/tea\/SKILL\.md was left out: /)],
+  });
+});
+
+test('rules for results hold for the saved task, not for a chat', async () => {
+  const host = await openTestHost();
+  const id = await host.createAgent({ name: 'Tea', defaultTask: 'Brew.', outputRules: 'One cup.' });
+  const rules: unknown[] = [];
+  for (const request of [{ prompt: 'Hi' }, { intent: 'activation' }]) {
+    await host.data('execution.start', { target: { ...target, id }, ...request });
+    const worker = await host.started(rules.length + 1);
+    rules.push(worker.started.at(-1)?.agentContext?.outputRules);
+    worker.say({ type: 'completed' });
+    await expect.poll(async () => (await host.data('execution.status')).status).toBe('succeeded');
+  }
+  expect(rules).toEqual(['', 'One cup.']);
+});
+
+test('a model is tried when nobody knows whether it exists', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { data, useProfile } = await openTestHost({ prepare: (folder) => writeFile(piPaths(folder).modelsPath, '{') });
+  await useProfile({ ...profile, model: 'new' });
+  expect(await data('execution.start', { target, prompt: 'Hi' })).toMatchObject({ status: 'running' });
+  vi.restoreAllMocks();
 });
 
 test('a start that fails puts back the files and the choice of the conversation', async () => {
@@ -81,6 +117,17 @@ test('a start that fails puts back the files and the choice of the conversation'
   expect(await readFile(index)).toEqual(before);
 });
 
+test('what an agent is told is kept without the keys of model providers', async () => {
+  const { data, started, directory } = await openTestHost();
+  const { id } = await data('execution.start', { target, prompt: `Use ${providerKey}.` });
+  await started();
+  const evidence = join(directory, 'agents/dar-idovad-system/.ruravo/executions', id);
+  expect(await readdir(evidence)).toContain('snapshot.json');
+  for (const file of await readdir(evidence)) {
+    expect(await readFile(join(evidence, file), 'utf8'), file).not.toContain(providerKey);
+  }
+});
+
 test('an agent is started once at a time', async () => {
   const { ask, started } = await openTestHost();
   const start = () => ask('execution.start', { target, prompt: 'Hi' });
@@ -106,7 +153,8 @@ test('an execution is known while it runs, afterwards, and after a restart', asy
   worker.say({ type: 'cancelled' });
   expect(await stopping).toMatchObject({ status: 'cancelled', outputBytes: 1_000 });
 
-  const later = await openTestHost(host.directory);
+  await host.close();
+  const later = await openTestHost({ folder: host.directory });
   for (const request of [undefined, { executionId }]) {
     expect(await later.data('execution.status', request)).toMatchObject({ id: executionId, status: 'cancelled' });
   }
@@ -114,7 +162,6 @@ test('an execution is known while it runs, afterwards, and after a restart', asy
   expect(await later.ask('execution.message', message)).toMatchObject(refused('EXECUTION_NOT_FOUND'));
   const { nextCursor: cursor } = await later.data('execution.output', { executionId });
   expect(await later.data('execution.output', { executionId, cursor })).toMatchObject({ text: 'x'.repeat(100) });
-  expect(await host.data('execution.output', { executionId, cursor })).toMatchObject({ text: 'x'.repeat(100) });
   const unknown = { executionId: crypto.randomUUID() };
   for (const operation of ['execution.status', 'execution.output', 'execution.cancel'] as const) {
     expect(await later.ask(operation, unknown)).toMatchObject(refused('EXECUTION_NOT_FOUND'));

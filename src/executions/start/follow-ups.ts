@@ -7,14 +7,14 @@ import type { ExecutionTextSchema } from '../../contracts/executions/execution-h
 import type { ExecutionMessageSchema, MessageReceiptSchema } from '../../contracts/executions/execution-message.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
 import { Refusal } from '../../contracts/operation.js';
-import type { SettingsStore } from '../../settings/settings-store.js';
+import type { SettingsStore } from '../../settings/service.js';
 import type { AgentRuntime } from '../agent-runtime.js';
 import type { ExecutionRecords } from '../execution-records.js';
 import { liveOutcome } from './live-outcome.js';
 
 export interface FollowUpServices {
   readonly store: Pick<SettingsStore, 'workspace'>;
-  readonly runtime: Pick<AgentRuntime, 'status' | 'output' | 'cancel' | 'submitMessage'>;
+  readonly runtime: Pick<AgentRuntime, 'status' | 'output' | 'cancel' | 'submitMessage' | 'kept'>;
   readonly records: Pick<ExecutionRecords, 'find' | 'list' | 'output'>;
 }
 
@@ -43,7 +43,9 @@ export class FollowUps {
 
   async message(message: ExecutionMessageSchema): Promise<MessageReceiptSchema> {
     if (!this.#live(message.executionId)) throw new Refusal('EXECUTION_NOT_FOUND');
-    return this.services.runtime.submitMessage(message);
+    const receipt = this.services.runtime.submitMessage(message);
+    await this.services.runtime.kept(message.executionId);
+    return receipt;
   }
 
   async cancel({ executionId }: ExecutionCancelSchema): Promise<ExecutionOutcomeSchema> {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { WorkspaceOntology } from '../../ontology/workspace-ontology.js';
+import type { WorkspaceOntology } from '../../ontology/service.js';
 import type { AgentDemand } from './demand.js';
 import { findOntologyContext } from './ontology-context.js';
 
@@ -15,18 +15,18 @@ function find(ontology: Partial<WorkspaceOntology>, agent: object = {}, task = '
     },
   };
   const demand = { services, agent: { id: 'writer', ontologyAccess: 'read', ...agent } } as unknown as AgentDemand;
-  return findOntologyContext({ ...demand, task, sources: [] });
+  return findOntologyContext(demand, task, []);
 }
 
 test('what the graph says of the task goes along, with the accounts that it comes from', async () => {
   expect(await find({})).toEqual({
     sources: recorded,
-    ontologyContext: { ontologyContextBlock: 'Ada is an engineer.', ontologyCatalogRequest: undefined },
+    context: { ontologyContextBlock: 'Ada is an engineer.', ontologyCatalogRequest: undefined },
   });
   const route = vi.fn(async () => ({ source: 'skill-or-tool', injectedContext: null, catalogRequest: 'all' }) as const);
   expect(await find({ route })).toEqual({
     sources: [],
-    ontologyContext: {
+    context: {
       ontologyContextBlock: expect.stringMatching(/^Workspace ontology records are available\./),
       ontologyCatalogRequest: 'all',
     },
@@ -42,5 +42,5 @@ test.each<[string, Partial<WorkspaceOntology>, object?, string?]>([
   ['it cannot be read', { connectionSources: () => Promise.reject(new Error('locked')) }],
 ])('a run begins without it when %s', async (_, ontology, agent, task) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  expect(await find(ontology, agent, task)).toEqual({ sources: [], ontologyContext: {} });
+  expect(await find(ontology, agent, task)).toEqual({ sources: [], context: {} });
 });

@@ -7,18 +7,14 @@ import type { AgentDemand } from './demand.js';
 const HINT =
   'Workspace ontology records are available. For questions about workspace entities, search them with voprascli ontology.search before asking for files or saying the information is missing. Use a short keyword; if needed, broaden the search or list entities by kind and inspect relevant matches.';
 
-/** The accounts whose data the run begins with. */
-export function traceSources({ agent, call }: AgentDemand) {
-  const inherited = mergeConnectionSources(call.agent?.connectionSources ?? [], call.handoffSources);
-  return { sources: mergeConnectionSources(agent.connectionSources ?? [], inherited) };
-}
-
-type Traced = AgentDemand & { readonly task: string; readonly sources: ConnectionBindingsSchema };
-
-/** What the workspace knows of the things that the task is about. A run must not fail for want of it. */
-export async function findOntologyContext({ services: { ontology }, agent, task, sources }: Traced) {
-  const nothing = { sources, ontologyContext: {} };
-  if (!ontology || agent.ontologyAccess === 'none' || agent.coding || task.trim() === '') return nothing;
+/** What the workspace knows of the things that the task is about, and the accounts whose data the run has then. A run must not fail for want of it. */
+export async function findOntologyContext(
+  { services: { ontology }, agent }: AgentDemand,
+  task: string,
+  sources: ConnectionBindingsSchema,
+) {
+  const nothing = { sources, context: {} };
+  if (agent.ontologyAccess === 'none' || agent.coding || task.trim() === '') return nothing;
   try {
     if (agent.id !== 'create-agent' && !(await ontology.exists())) return nothing;
     const recorded = await ontology.connectionSources();
@@ -27,7 +23,7 @@ export async function findOntologyContext({ services: { ontology }, agent, task,
     const hint = isOpen && route.reason !== 'empty-ontology' ? HINT : undefined;
     return {
       sources: route.injectedContext === null ? sources : mergeConnectionSources(sources, recorded),
-      ontologyContext: {
+      context: {
         ontologyContextBlock: route.injectedContext ?? hint,
         ontologyCatalogRequest: isOpen ? route.catalogRequest : undefined,
       },

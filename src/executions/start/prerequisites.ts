@@ -1,26 +1,18 @@
-import { inputWarnings } from '../../agents/readiness/selected-inputs.js';
+import { inputWarnings } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
 import { Refusal } from '../../contracts/operation.js';
 import { AgentStoreError } from '../../kernel/errors.js';
-import { effectiveProfile } from '../../models/model-profiles.js';
+import { effectiveProfile } from '../../models/service.js';
 import type { AgentDemand, Demand } from './demand.js';
 import { taskOf } from './task.js';
 
-export function refuseDuringDeletion({ services, request }: Demand): void {
-  if (services.marks.deleting.has(request.target.id)) {
-    throw new AgentStoreError('AGENT_CONFLICT', 'Agent deletion is in progress.');
-  }
-}
-
-export async function readAgent({ services, request }: Demand) {
-  const agent = await services.agents.get(request.target.id);
-  refuseArchived(agent);
-  return { agent };
-}
-
-/** From here on the agent is the one that its resources were read with. */
-export async function readResources({ services, request, call: { trialGuard } }: Demand) {
-  const { agent, resources } = await services.resources.snapshot(request.target.id);
+/** The agent as it is when its resources are read. */
+export async function readAgent({ services, request, call: { trialGuard } }: Demand) {
+  const { id } = request.target;
+  if (services.marks.deleting.has(id)) throw new AgentStoreError('AGENT_CONFLICT', 'Agent deletion is in progress.');
+  refuseArchived(await services.agents.get(id)); // whatever state its resources are in
+  const { agent, resources, warnings } = await services.resources.snapshot(id);
   refuseArchived(agent);
   const isTried =
     !trialGuard ||
@@ -28,14 +20,14 @@ export async function readResources({ services, request, call: { trialGuard } }:
       trialGuard.expectedRevision === agent.revision &&
       trialGuard.improvementId === agent.activeImprovementId);
   if (!isTried) throw new AgentStoreError('AGENT_CONFLICT', 'Improvement changed before trial preparation.');
-  return { agent, resources };
+  return { agent, resources, warnings };
 }
 
 function refuseArchived({ archived }: AgentRecordSchema): void {
   if (archived) throw new AgentStoreError('AGENT_CONFLICT', 'Restore this archived Agent before starting work.');
 }
 
-export async function leaveOutUnreadableInputs({ agent }: AgentDemand) {
+export async function leaveOutUnreadableInputs(agent: AgentRecordSchema) {
   const warnings = await inputWarnings(agent);
   const missing = new Set(warnings.map(({ field }) => field));
   const inputs = agent.inputs.filter((_, index) => !missing.has(`inputs.${index}`));
@@ -51,20 +43,22 @@ export function refuseAccountsWhileCoding({ agent, request }: AgentDemand): void
   }
 }
 
-export function chooseTask({ agent, request }: AgentDemand) {
+export function chooseTask({ agent, request }: AgentDemand): string {
   const task = taskOf(request, agent);
-  if (task.trim() === '') {
-    const detail = 'Conversation requires a prompt; activation requires a prompt or saved defaultTask.';
-    throw new Refusal('INVALID_REQUEST', detail, ['prompt']);
-  }
-  return { task };
+  if (task.trim() !== '') return task;
+  const detail = 'Conversation requires a prompt; activation requires a prompt or saved defaultTask.';
+  throw new Refusal('INVALID_REQUEST', detail, ['prompt']);
 }
 
-export async function chooseProfile({ services, agent, request }: AgentDemand) {
+export async function chooseProfile({
+  services,
+  agent,
+  request,
+}: AgentDemand): Promise<ExecutionOutcomeSchema['effective']> {
   const profile = effectiveProfile(services.store.get(), request.tier ?? agent.tier ?? undefined);
   const credential = await services.credential(profile.provider);
   if (!credential?.present) throw new Refusal('PROVIDER_CREDENTIAL_MISSING', undefined, ['tier']);
   const known = await services.catalog.has(profile.provider, profile.model);
   if (known === false) throw new Refusal('MODEL_UNAVAILABLE', undefined, ['tier']);
-  return { profile };
+  return profile;
 }

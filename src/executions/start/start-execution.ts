@@ -1,103 +1,121 @@
-import { whileMarked } from '../../agents/marks.js';
+import { whileMarked } from '../../agents/service.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { selectedConnectorIds } from '../../contracts/connections/account-selection.js';
+import { mergeConnectionSources } from '../../contracts/connections/connection-bindings.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
 import { Refusal } from '../../contracts/operation.js';
 import { sessionCompatibilityKey } from '../../formats/session-key.js';
 import { cutText } from '../../kernel/text.js';
 import { captureConsent, gatherWarnings, selectAccounts } from './accounts.js';
-import { agentContextOf, type Gathered } from './agent-context.js';
 import type { AgentDemand, Demand } from './demand.js';
-import { findOntologyContext, traceSources } from './ontology-context.js';
+import { findOntologyContext } from './ontology-context.js';
 import {
   chooseProfile,
   chooseTask,
   leaveOutUnreadableInputs,
   readAgent,
-  readResources,
   refuseAccountsWhileCoding,
-  refuseDuringDeletion,
 } from './prerequisites.js';
-import { Steps } from './steps.js';
 import { shownUpload } from './task.js';
 import { Uploads } from './uploads.js';
 
-/** The order decides which refusal a caller gets: one that has several reasons is told the first. */
-const steps = Steps.from<Demand>()
-  .check(refuseDuringDeletion)
-  .learn(readAgent)
-  .learn(readResources)
-  .learn(leaveOutUnreadableInputs)
-  .check(refuseAccountsWhileCoding)
-  .learn(chooseTask)
-  .learn(chooseProfile)
-  .learn(captureConsent)
-  .learn(selectAccounts)
-  .learn(gatherWarnings)
-  .change(chooseConversation, ({ conversation }) => conversation.undo())
-  .change(noteUploads, ({ uploads }) => uploads.undo())
-  .learn(gatherMaterial)
-  .learn(storeUploads)
-  .learn(traceSources)
-  .learn(findOntologyContext)
-  .learn(nameTarget)
-  .learn(begin);
+/** Takes back one change. */
+type Undo = () => Promise<unknown>;
 
 /** Gathers all that an agent needs for its work and has the runtime begin it. The work goes on after the answer. */
 export async function startExecution(demand: Demand): Promise<ExecutionOutcomeSchema> {
   const { marks } = demand.services;
   const { id } = demand.request.target;
   if (marks.starting.has(id) || marks.organizing.has(id)) throw new Refusal('EXECUTION_BUSY');
-  return whileMarked(marks.starting, id, async () => (await steps.run(demand)).outcome);
+  return whileMarked(marks.starting, id, async () => {
+    const undos: Undo[] = [];
+    try {
+      return await prepareAndBegin(demand, undos);
+    } catch (error) {
+      for (const undo of undos.reverse()) {
+        await undo().catch((failure) => console.error('A change could not be undone:', failure)); // `error` is the one to tell
+      }
+      throw error;
+    }
+  });
 }
 
-async function chooseConversation({ services, agent, request }: AgentDemand) {
-  const { intent, activationScope = 'manual', expectedSessionId: expected, expectedSessionRevision } = request;
-  const continued =
-    intent === 'conversation'
-      ? { scope: 'chat', expected, expectedRevision: expectedSessionRevision }
-      : { scope: activationScope, fresh: agent.new };
-  const compatibilityKey = sessionCompatibilityKey(agent);
-  return { conversation: await services.sessions.begin(agent.id, { ...continued, compatibilityKey }) };
-}
+/** Whoever has several reasons to be refused is told the first, so the order matters. Every change leaves its undo. */
+async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<ExecutionOutcomeSchema> {
+  const { services, request, call } = demand;
+  const { agent, resources, warnings } = await readAgent(demand);
+  const asked: AgentDemand = { ...demand, agent };
+  const { inputs, inputWarnings } = await leaveOutUnreadableInputs(agent);
+  refuseAccountsWhileCoding(asked);
+  const task = chooseTask(asked);
+  const profile = await chooseProfile(asked);
+  const consent = await captureConsent(asked, profile);
+  const accounts = selectAccounts(asked, consent);
+  const { resourceWarnings, connectionWarnings } = await gatherWarnings(asked, accounts);
 
-/** A step of its own, so that its undo also covers files of which only some could be stored. */
-async function noteUploads({ agent }: AgentDemand) {
-  return { uploads: await Uploads.of(agent.directory) };
-}
+  const conversation = await chooseConversation(asked);
+  undos.push(() => conversation.undo());
+  const uploads = await Uploads.of(agent.directory);
+  undos.push(() => uploads.undo()); // before the first file, since only some of them may get stored
 
-async function gatherMaterial({ services, agent, resources }: AgentDemand & Pick<Gathered, 'resources'>) {
+  const memory = await services.memory.snapshot(agent.id);
+  const resourceDirectory = await services.resources.materializeVersion({ agent, resources });
   const { resourceSelection: selection } = agent;
   const installed = selection?.plugins.length ? await services.plugins.inventory() : [];
   const chosen = installed.filter(({ id, enabled }) => enabled && selection?.plugins.includes(id));
-  return {
-    memory: await services.memory.snapshot(agent.id),
-    resourceDirectory: await services.resources.materializeVersion({ agent, resources }),
-    sharedPiPackages: chosen.map(({ path }) => path),
-    skills: (selection && (await services.skillCredentials?.contextOf(selection))) ?? {},
-  };
-}
+  const skills = selection ? await services.skillCredentials.contextOf(selection) : {};
 
-async function storeUploads({ agent, request, uploads }: AgentDemand & { readonly uploads: Uploads }) {
   await uploads.store(request.files ?? []);
-  return { uploadedFiles: (await uploads.names()).map((name) => shownUpload(agent, name)) };
-}
+  const uploadedFiles = (await uploads.names()).map((name) => shownUpload(agent, name));
+  const inherited = mergeConnectionSources(call.agent?.connectionSources ?? [], call.handoffSources);
+  const ontology = await findOntologyContext(
+    asked,
+    task,
+    mergeConnectionSources(agent.connectionSources ?? [], inherited),
+  );
 
-/** Whatever the caller calls the agent, its name and kind are its own. */
-function nameTarget({ services, agent: { id, name } }: AgentDemand) {
-  const kind = id === 'dar-idovad' ? 'ask' : id === 'create-agent' ? 'create' : 'agent';
-  const shown = kind === 'ask' ? `Ask ${services.store.get().brandName}` : name;
-  return { target: { id, name: cutText(shown, { units: 80 }), kind } as const };
-}
-
-type Ready = Gathered &
-  ReturnType<typeof nameTarget> &
-  Awaited<ReturnType<typeof chooseProfile>> & { readonly task: string };
-
-function begin(ready: Ready): { outcome: ExecutionOutcomeSchema } {
-  const { services, request, target, task, profile } = ready;
+  const { brandName } = services.store.get();
+  const isUsersMessage = call.userStarted && !call.agent && request.intent === 'conversation';
+  const context: AgentContext = {
+    capabilityHarness: services.capabilities.areKept,
+    memory,
+    memoryWritesAllowed: isUsersMessage && (request.prompt ?? '').trim() !== '',
+    brandName,
+    id: agent.id,
+    ownership: agent.ownership,
+    cwd: agent.directory,
+    selectedSessionId: conversation.sessionId,
+    sessionCompatibilityKey: conversation.compatibilityKey,
+    sessionFile: conversation.sessionFile,
+    improvementManagement: false,
+    resourceDirectory,
+    revision: agent.revision,
+    new: agent.new,
+    bash: agent.bash,
+    enabledConnectors: selectedConnectorIds(agent, services.connections.list()),
+    connectionWarnings,
+    resourceWarnings: [...warnings, ...resourceWarnings],
+    coding: agent.coding ?? null,
+    codemode: agent.codemode,
+    ontologyAccess: agent.ontologyAccess,
+    ...ontology.context,
+    sharedPiPackages: chosen.map(({ path }) => path),
+    resourceSelection: selection,
+    inputs,
+    inputWarnings,
+    ...(uploadedFiles.length > 0 && { uploadedFiles }),
+    selectedConnectionIds: accounts.selectedIds,
+    explicitConnectionIds: request.connectionIds ?? [],
+    connections: accounts.bindings,
+    connectionConsent: consent,
+    connectionSources: ontology.sources,
+    outputRules: request.intent === 'activation' ? agent.outputRules : '',
+    resources: Object.fromEntries(resources),
+    ...skills,
+  };
   const { intent, expectedSessionId, images, files } = request;
-  const context = agentContextOf(ready);
-  const outcome = services.runtime.start({
-    target,
+  const { id } = services.runtime.start({
+    target: targetOf(agent, brandName),
     prompt: task,
     profile,
     context,
@@ -106,5 +124,22 @@ function begin(ready: Ready): { outcome: ExecutionOutcomeSchema } {
     images,
     files,
   });
-  return { outcome };
+  return services.runtime.kept(id);
+}
+
+function chooseConversation({ services, agent, request }: AgentDemand) {
+  const { intent, activationScope = 'manual', expectedSessionId: expected, expectedSessionRevision } = request;
+  const continued =
+    intent === 'conversation'
+      ? { scope: 'chat', expected, expectedRevision: expectedSessionRevision }
+      : { scope: activationScope, fresh: agent.new };
+  const compatibilityKey = sessionCompatibilityKey(agent);
+  return services.sessions.begin(agent.id, { ...continued, compatibilityKey });
+}
+
+/** Whatever the caller calls the agent, its name and kind are its own. */
+function targetOf({ id, name }: AgentDemand['agent'], brandName: string) {
+  const kind = id === 'dar-idovad' ? 'ask' : id === 'create-agent' ? 'create' : 'agent';
+  const shown = kind === 'ask' ? `Ask ${brandName}` : name;
+  return { id, name: cutText(shown, { units: 80 }), kind } as const;
 }

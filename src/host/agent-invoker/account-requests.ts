@@ -1,4 +1,4 @@
-import type { ConnectedAccounts } from '../../connections/connected-accounts.js';
+import type { ConnectedAccounts } from '../../connections/service.js';
 import { hasConnectionCapability } from '../../contracts/connections/connection-bindings.js';
 import { type MailOperation, mailCapability, mailConnector } from '../../contracts/connections/mail.js';
 import type { Envelope } from '../../contracts/failure.js';

@@ -1,20 +1,18 @@
-import type { AgentStore } from '../../agents/agent-store.js';
-import type { Connections } from '../../agents/connections.js';
-import type { ConnectedAccounts, OutputProvenance } from '../../connections/connected-accounts.js';
-import type { VopraAdapter } from '../../connections/vopra-adapter.js';
+import type { AgentSchedules, AgentStore } from '../../agents/service.js';
+import type { ConnectedAccounts, Connections, VopraAdapter } from '../../connections/service.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { isOperationId } from '../../contracts/catalogue.js';
 import type { ErrorCode } from '../../contracts/failure.js';
-import { Refusal } from '../../contracts/operation.js';
+import { type Barred, type Operation, Refusal } from '../../contracts/operation.js';
 import type { Registry } from '../../contracts/registry.js';
 import { fitsBorder } from '../../contracts/request.js';
-import type { AgentRuntime } from '../../executions/agent-runtime.js';
-import type { Execution } from '../../executions/execution.js';
-import type { ExecutionRecords } from '../../executions/execution-records.js';
-import type { OperationRequest } from '../../executions/operation-calls.js';
-import type { WorkspaceOntology } from '../../ontology/workspace-ontology.js';
+import type { AgentRuntime, Execution, ExecutionRecords, OperationRequest } from '../../executions/service.js';
+import type { WorkspaceOntology } from '../../ontology/service.js';
+import type { OutputStore } from '../../outputs/service.js';
 import type { Invoke } from '../invoke.js';
+import { notOffered } from './not-offered.js';
 
+/** A permission hangs on each of them, so none can be left out. */
 export interface AgentInvokerServices {
   readonly invoke: Invoke;
   readonly registry: Registry;
@@ -22,14 +20,13 @@ export interface AgentInvokerServices {
   readonly connections: Pick<Connections, 'list'>;
   readonly runtime: Pick<AgentRuntime, 'status'>;
   readonly records: Pick<ExecutionRecords, 'find'>;
-  readonly vopra?: VopraAdapter;
-  readonly outputs?: OutputProvenance;
-  readonly ontology?: WorkspaceOntology;
-  readonly accounts?: ConnectedAccounts;
-  /** Whether the schedule has a run that is this execution. */
-  readonly isRunOfSchedule?: (scheduleId: string, executionId: string) => Promise<boolean>;
+  readonly vopra: Pick<VopraAdapter, 'available'>;
+  readonly outputs: Pick<OutputStore, 'connectionSources'>;
+  readonly ontology: WorkspaceOntology;
+  readonly accounts: ConnectedAccounts;
+  readonly schedules: Pick<AgentSchedules, 'hasRun'>;
   /** Throws for what an isolated run must not do. */
-  readonly policy?: (request: OperationRequest) => void;
+  readonly policy: (request: OperationRequest) => void;
 }
 
 /** The execution for which an agent asks. */
@@ -70,9 +67,20 @@ export class Asking {
     return fields.some((field) => Object.hasOwn(this.settings, field));
   }
 
-  get isMutation(): boolean {
+  get contract(): Operation | undefined {
     const { operation } = this;
-    return isOperationId(operation) && (this.services.registry.operations.get(operation)?.mutation ?? false);
+    return isOperationId(operation) ? this.services.registry.operations.get(operation) : undefined;
+  }
+
+  /** Why no agent may ask for this, whatever its run. */
+  get barred(): Barred | undefined {
+    const { contract, operation } = this;
+    if (!contract) return isOperationId(operation) ? notOffered[operation] : undefined;
+    return contract.agents === 'allowed' ? undefined : contract.agents;
+  }
+
+  get isMutation(): boolean {
+    return this.contract?.mutation ?? false;
   }
 
   get writesOntology(): boolean {
@@ -99,16 +107,9 @@ export class Asking {
     return this.context.selectedConnectionIds?.some((id) => id === connectionId) ?? true;
   }
 
-  async namesSystemAgent(): Promise<boolean> {
-    const agents = await this.services.agents.list();
-    return agents.some(({ id, ownership }) => id === this.input.agentId && ownership === 'system');
-  }
-
   /** The input as its contract gives it. */
   checkedInput(otherwise: ErrorCode = 'INVALID_REQUEST'): Fields {
-    const { operation, services } = this;
-    const contract = isOperationId(operation) ? services.registry.operations.get(operation) : undefined;
-    const checked = contract?.input.safeParse(this.input);
+    const checked = this.contract?.input.safeParse(this.input);
     if (!checked?.success) throw new Refusal(otherwise);
     return checked.data as Fields;
   }
@@ -118,7 +119,7 @@ export class Asking {
   }
 
   consultPolicy(): void {
-    this.services.policy?.(this.request);
+    this.services.policy(this.request);
   }
 
   /** Whether this is a run of that system agent, and the agent is still what it says. */

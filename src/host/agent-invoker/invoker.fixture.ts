@@ -1,11 +1,12 @@
+import { noAccounts, noVopra } from '../../connections/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import type { AgentRequestContext } from '../../contracts/call.js';
 import type { Envelope } from '../../contracts/failure.js';
-import { families } from '../../contracts/families.js';
-import { createRegistry } from '../../contracts/registry.js';
+import { registry } from '../../contracts/families.js';
 import { Execution } from '../../executions/execution.js';
 import { agentContext, request } from '../../executions/scripted-worker.fixture.js';
+import { noOntology } from '../../ontology/service.js';
 import type { AgentInvokerServices } from './asking.js';
 import { agentOperationInvoker } from './invoker.js';
 
@@ -37,7 +38,7 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
       passed.push({ ...(sent as { operation: string; input: unknown }), agent });
       return { envelope: { ok: true, data: 'done' }, text: '' };
     },
-    registry: createRegistry(families),
+    registry,
     agents: {
       get: async (id) => agents.find((agent) => agent.id === id) ?? unexpected(),
       list: async () => agents,
@@ -51,7 +52,12 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
     },
     runtime: { status: unexpected },
     records: { find: unexpected },
-    isRunOfSchedule: async (scheduleId) => scheduleId === 'own',
+    vopra: noVopra,
+    outputs: { connectionSources: async () => [] },
+    ontology: noOntology,
+    accounts: noAccounts,
+    schedules: { hasRun: async (scheduleId) => scheduleId === 'own' },
+    policy: () => {},
     ...changes,
   });
   const ask = (

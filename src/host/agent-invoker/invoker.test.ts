@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ConnectedAccounts } from '../../connections/connected-accounts.js';
+import type { ConnectedAccounts } from '../../connections/service.js';
 import { databaseInputs } from '../../contracts/connections/database.js';
 import { mailInputs } from '../../contracts/connections/mail.js';
 import { type Family, Refusal } from '../../contracts/operation.js';
@@ -14,7 +14,7 @@ test.each<TestRequest>([
   ['skills.library.import'],
   ['execution.start'],
   ['agents.delete', { agentId: 'writer' }],
-  ['agents.memory.forget', { agentId: 'writer' }],
+  ['agents.update', { agentId: 'writer', patch: { inputs: ['/data'], bash: true } }],
 ])('the creator of agents may do what the user may: %s', async (...request) => {
   expect(await createTestInvoker().ask(request, creator)).toEqual({ ok: true, data: 'done' });
   expect(await createTestInvoker().ask(request, { id: 'create-agent', ownership: 'system' })).toMatchObject({
@@ -39,6 +39,8 @@ test.each<TestRequest>([
   ['output.report'],
   ['execution.cancel'],
   ['agents.delete', { agentId: 'create-agent' }],
+  ['agents.memory.read', { agentId: 'writer' }],
+  ['agents.memory.forget', { agentId: 'create-agent', sourceQuote: 'W' }],
   ['schedules.control', { scheduleId: 'own', action: 'cancel' }],
 ])('secrets, approvals, outputs and its own end stay out of its reach: %s', async (...request) => {
   const { ask, passed } = createTestInvoker();
@@ -104,6 +106,17 @@ function testAccounts(answer: () => unknown) {
   } as Partial<ConnectedAccounts> as ConnectedAccounts;
   return { events, ...createTestInvoker({ accounts, registry }) };
 }
+
+test('where no accounts are kept, nothing of them is read', async () => {
+  const { ask, passed } = createTestInvoker({ registry });
+  for (const request of [
+    ['mail.folders', { id: mailAccount }],
+    ['database.schemas', { id: databaseAccount }],
+  ] satisfies TestRequest[]) {
+    expect(await ask(request, mayRead)).toMatchObject({ error: { code: 'CONNECTION_READ_FAILED' } });
+  }
+  expect(passed).toEqual([]);
+});
 
 test('accounts are read under the approval of the user, and only those of the task', async () => {
   const { ask, events, passed } = testAccounts(() => ['INBOX']);

@@ -1,6 +1,6 @@
 import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
-import type { OperationInvoker } from '../../executions/operation-calls.js';
+import type { OperationInvoker } from '../../executions/service.js';
 import { failureOf } from '../failure-of.js';
 import { type AgentInvokerServices, Asking } from './asking.js';
 import { ladder } from './ladder.js';
@@ -22,8 +22,9 @@ const readsAccounts = /^mail\.|^database\.(?!test$)|^connections\.(read|result)$
 async function answer(asking: Asking): Promise<Envelope> {
   const { operation } = asking;
   const administers = !readsAccounts.test(operation) && (await asking.isRunOf('create-agent'));
-  for (const rung of ladder) {
-    if (!rung.on.test(operation) || (administers && !rung.everyone)) continue;
+  for (const step of ladder) {
+    const rung = typeof step === 'function' ? step(asking) : step;
+    if (!rung?.on.test(operation) || (administers && !rung.everyone)) continue;
     if (rung.when && !(await rung.when(asking))) continue;
     if ('refuse' in rung) {
       const { code = 'AGENT_PROTECTED', refuse, fields = [] } = rung;

@@ -36,6 +36,7 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     memorable,
   ],
   ['Manage Agent organization', ['agents.groups.save'], ['agents.groups.list']],
+  ['Manage Agent organization', ['agents.delete', { agentId: 'reader' }], ['agents.inspect', { agentId: 'reader' }]],
   ['without granting access', ['skills.credentials.save'], ['skills.credentials.list']],
   ['without granting access', ['skills.library.import'], ['skills.library.read']],
   [
@@ -44,7 +45,7 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     ['agents.update', { ...own, patch: { purpose: '' } }],
   ],
   ['trusted Pi plugins', ['pi.plugins.install'], ['pi.plugins.inspect']],
-  ['Use Create agent', ['agents.create', { codemode: false }], ['agents.create', { name: 'A', bash: true }]],
+  ['Use Create agent', ['agents.create', { codemode: false }], ['agents.create', { name: 'A' }]],
   ['Ontology access is disabled', ['ontology.search'], ['ontology.search'], { ontologyAccess: 'none' }, {}],
   ['read-only ontology', ['ontology.schema', { action: 'register' }], ['ontology.schema', { action: 'inspect' }]],
   ['trusted Pi coding mode', ['agents.handoff'], ['agents.specialists'], coding],
@@ -84,10 +85,11 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
   ['confirm or revoke app access', ['connections.access.approve'], ['connections.access.status']],
   ['Use connections.connect for', ['agents.create', { connections: [] }], ['agents.create', { name: 'A' }]],
   [
-    'on a system Agent',
-    ['agents.update', { agentId: 'dar-idovad', patch: { bash: true } }],
+    'readable input paths or Bash',
     ['agents.update', { ...own, patch: { bash: true } }],
+    ['agents.update', { ...own, patch: { name: 'A' } }],
   ],
+  ['readable input paths or Bash', ['agents.create', { inputs: ['/'] }], ['agents.create', { name: 'A' }]],
   ['exceeds 32768', large(32_769), large(32_768)],
   [
     'this running schedule',
@@ -121,5 +123,5 @@ test.each(refusals)('%s', async (told, refused, passes, run, otherRun = run) => 
 
 test('every rung that refuses has its case', () => {
   const rungs = ladder.flatMap((rung) => ('refuse' in rung ? rung.refuse : []));
-  expect(rungs).toEqual(refusals.map(([told]) => expect.stringContaining(told)));
+  expect(rungs.filter((refuse) => !refusals.some(([told]) => refuse.includes(told)))).toEqual([]);
 });

@@ -2,9 +2,11 @@ import { isDatabaseConnector } from '../../contracts/connections/database.js';
 import { mailConnector } from '../../contracts/connections/mail.js';
 import type { Envelope, ErrorCode } from '../../contracts/failure.js';
 import { MAX_JSON_BYTES } from '../../contracts/limits.js';
+import type { Barred } from '../../contracts/operation.js';
 import { fitsBorder } from '../../contracts/request.js';
 import { passReviewedChange, readConnector, readDatabase, readMail } from './account-requests.js';
 import type { Asking } from './asking.js';
+import { quotesClause } from './quotation.js';
 
 interface Rung {
   readonly on: RegExp;
@@ -30,73 +32,66 @@ interface Answering extends Rung {
   readonly answer: (asking: Asking) => undefined | Promise<Envelope>;
 }
 
+/** What the contract of the operation says of agents. */
+type ByContract = (asking: Asking) => Refusing | undefined;
+
 const every = /^/;
 const everyone = true;
 
-const REVIEWED_MAIL = 'Use the mail connection form or user CLI for credentials, tests and reviewed sending.';
+const barred =
+  (after?: Barred['after']): ByContract =>
+  ({ barred }) =>
+    barred && barred.after === after ? { on: every, ...barred } : undefined;
+
 const DATABASE_SIGN_IN = 'Test database sign-in from Connections or the user CLI.';
 const OWN_RESOURCES =
   'Global resource installation and Agent selection belong to the user in Resources and Agent Settings. Recommend changes without granting access.';
 
-/** Where no accounts are kept, the application itself says that it does not offer this. */
+/** What has no contract goes on: nobody answers it, so the application itself says that it does not offer it. */
 const fromAccounts =
   (answer: typeof readMail): Answering['answer'] =>
   (asking) =>
-    asking.services.accounts && answer(asking, asking.services.accounts);
+    asking.contract && answer(asking, asking.services.accounts);
 
 /**
  * What a running agent may ask of the application: the first rung that applies decides. An agent may have been misled by
  * what it reads, so each refusal tells where the user can do the thing instead.
  */
-export const ladder: readonly (Refusing | Answering)[] = [
-  {
-    on: /^pi\.runtime\.(?!status$)/,
-    everyone,
-    refuse: 'Manage Pi runtime updates through Configuration or the user CLI.',
-  },
-  { on: /^desktop\./, everyone, refuse: 'Desktop controls are user-only.' },
-  {
-    on: /^settings\.update$/,
-    everyone,
-    when: async (asking) => asking.sets('desktop') && !(await asking.isRunOf('dar-idovad')),
-    refuse: 'Change desktop preferences through Ask, Configuration, or the user CLI.',
-  },
-  { on: /^mail\.(?!(folders|search|message|prepare)$)/, everyone, refuse: REVIEWED_MAIL },
+export const ladder: readonly (Refusing | Answering | ByContract)[] = [
   {
     on: /^connections\.(session|check)$/,
     everyone,
     when: ({ connector }) => connector === mailConnector.id,
     refuse: 'Test mail sign-in from Connections or the user CLI.',
   },
-  { on: /^agents\.(export|import|import\.preview)$/, refuse: 'Use the user UI or CLI for Agent transfer.' },
+  {
+    on: /^(mail\.(folders|search|message|prepare)$|(database|connections)\.|agents\.(handoff|route))/,
+    when: ({ context }) => !!context.coding,
+    refuse:
+      'Managed account data and handoffs are unavailable in trusted Pi coding mode. Use a separate managed Agent.',
+  },
+  barred(),
+  {
+    on: /^settings\.update$/,
+    everyone,
+    when: async (asking) => asking.sets('desktop') && !(await asking.isRunOf('dar-idovad')),
+    refuse: 'Change desktop preferences through Ask, Configuration, or the user CLI.',
+  },
   {
     on: /^agents\.memory\./,
+    everyone,
     when: ({ input, run }) => input.agentId !== run.target.id,
     refuse: 'Each Agent can only access its own memory.',
   },
   {
     on: /^agents\.memory\.(?!read$)/,
+    everyone,
     when: ({ input: { sourceQuote: quote }, context, run }) =>
-      !context.memoryWritesAllowed || typeof quote !== 'string' || quote.trim() === '' || !run.prompt.includes(quote),
+      !context.memoryWritesAllowed || typeof quote !== 'string' || !quotesClause(run.prompt, quote),
     refuse:
-      'Memory updates require an explicit request in the current user message. Quote that request exactly. Scheduled and delegated runs only read memory.',
+      'Memory updates require an explicit request in the current user message. Quote that request exactly, from one punctuation mark to the next. Scheduled and delegated runs only read memory.',
   },
-  {
-    on: /^agents\.(groups\.save|groups\.suggestIcon|organize|archive)$/,
-    refuse: 'Manage Agent organization through the user UI or CLI.',
-  },
-  {
-    on: /^skills\.(credentials\.(?!list$)|library\.(edit\.|remove$))/,
-    everyone,
-    refuse: OWN_RESOURCES,
-  },
-  { on: /^skills\.library\.(?!(list|read)$)/, refuse: OWN_RESOURCES },
   { on: /^agents\.(create|update)$/, when: (asking) => asking.sets('resourceSelection'), refuse: OWN_RESOURCES },
-  {
-    on: /^pi\.plugins\.(?!(list|inspect)$)/,
-    everyone,
-    refuse: 'Install and manage trusted Pi plugins in Resources or the user CLI.',
-  },
   {
     on: /^agents\.(create|update)$/,
     when: (asking) => asking.sets('coding', 'codemode', 'ontologyAccess'),
@@ -118,12 +113,6 @@ export const ladder: readonly (Refusing | Answering)[] = [
     fields: ['ontologyAccess'],
   },
   {
-    on: /^(mail|database|connections)\.|^agents\.(handoff|route)/,
-    when: ({ context }) => !!context.coding,
-    refuse:
-      'Managed account data and handoffs are unavailable in trusted Pi coding mode. Use a separate managed Agent.',
-  },
-  {
     on: /^(vopra\.cli\.run|syslog\.collect|devices\.snapshots\.collect)$/,
     when: (asking) => asking.lacksConnector('vopra'),
     refuse: "Enable the VOPRA connector in this Agent's settings before using it. This does not grant account access.",
@@ -141,34 +130,13 @@ export const ladder: readonly (Refusing | Answering)[] = [
       'This connector is disabled for the executing Agent. Update its enabledConnectors and start a new execution before using it.',
     fields: ['enabledConnectors'],
   },
-  {
-    on: /^connections\.credential\.save$/,
-    everyone,
-    refuse: 'Enter credentials only in the secure connection form or user CLI stdin; never in chat.',
-  },
-  {
-    on: /^connections\.changes\.execute$/,
-    everyone,
-    refuse: 'The user executes the exact reviewed change from Connections or CLI.',
-  },
   { on: /^connections\.changes\./, answer: fromAccounts(passReviewedChange) },
-  {
-    on: /^connectors\.activate$/,
-    everyone,
-    refuse: 'Only the user can activate the exact reviewed connector definition in Connections or CLI.',
-  },
-  {
-    on: /^connections\.setup\.update$/,
-    everyone,
-    refuse: 'Only the user can confirm or control setup progress.',
-  },
   {
     on: /^connections\.(session|check)$/,
     everyone,
     when: ({ connector }) => connector !== undefined && isDatabaseConnector(connector),
     refuse: DATABASE_SIGN_IN,
   },
-  { on: /^database\.test$/, everyone, refuse: DATABASE_SIGN_IN },
   { on: /^mail\./, answer: fromAccounts(readMail) },
   { on: /^database\./, answer: fromAccounts(readDatabase) },
   { on: /^connections\.(read|result)$/, answer: fromAccounts(readConnector) },
@@ -185,42 +153,16 @@ export const ladder: readonly (Refusing | Answering)[] = [
     fields: ['reason'],
   },
   {
-    on: /^agents\.improvements\.trial$/,
-    refuse: 'The user starts target trials; applying an improvement does not authorize replaying external actions.',
-  },
-  {
-    on: /^agents\.improvements\.prepare$/,
-    refuse: 'Prepare reviewed improvements from the application or Create agent.',
-  },
-  {
-    on: /^agents\.guidance\.(change|suggest|title)$/,
-    refuse: 'Manage prompt examples from the application or CLI.',
-  },
-  {
-    on: /^agents\.guidance\.record$/,
-    refuse: 'Prompt usage is recorded by the user application after a selected prompt is sent.',
-  },
-  { on: /^sessions\./, refuse: 'Conversation selection and retention belong to the user application.' },
-  { on: /^execution\.message$/, refuse: 'Only the user can submit conversation input.' },
-  {
-    on: /^execution\.start$/,
-    refuse: 'Use the visible handoff workflow; task account selection belongs to the user.',
-  },
-  {
-    on: /^(agents\.connections|connections\.access)\.(approve|revoke)$/,
-    everyone,
-    refuse: 'Only the user can confirm or revoke app access in the Connect card or CLI.',
-  },
-  {
     on: /^agents\.(create|update)$/,
     when: (asking) => asking.sets('connections'),
     refuse: 'Use connections.connect for app-wide access. Create the Agent without a per-Agent connections assignment.',
     fields: ['connections'],
   },
   {
-    on: /^agents\.update$/,
-    when: async (asking) => asking.sets('inputs', 'bash') && (await asking.namesSystemAgent()),
-    refuse: 'Only the user can configure readable input paths or Bash on a system Agent through the UI or CLI.',
+    on: /^agents\.(create|update)$/,
+    when: (asking) => asking.sets('inputs', 'bash'),
+    refuse:
+      'Only the user can configure readable input paths or Bash, through the UI or CLI, or by asking Create agent for them.',
     fields: (asking) => ['inputs', 'bash'].filter((field) => asking.sets(field)),
   },
   {
@@ -234,33 +176,11 @@ export const ladder: readonly (Refusing | Answering)[] = [
     everyone,
     when: async ({ operation, input, run, services }) =>
       (operation === 'schedules.delete' || input.action === 'cancel' || input.action === 'stop') &&
-      ((await services.isRunOfSchedule?.(String(input.scheduleId), run.id)) ?? false),
+      (await services.schedules.hasRun(String(input.scheduleId), run.id)),
     code: 'INVALID_REQUEST',
     refuse: 'Cancel or delete this running schedule from the UI or another Agent.',
   },
-  {
-    on: /^connections\.(create|remove|removal\.commit)$/,
-    everyone,
-    refuse:
-      'Use connections.connect to reuse the application account. Only the user can explicitly add another account or remove an unused entry through connector management or CLI.',
-  },
-  {
-    on: /^vopra\.auth\.login$/,
-    everyone,
-    refuse:
-      'Start connections.connect; enter the password in its user-only login card or voprascli stdin, never in model chat.',
-  },
-  {
-    on: /^provider\.key\.save$/,
-    everyone,
-    refuse: 'Enter API keys in model setup or CLI stdin, never in Agent chat.',
-  },
-  {
-    on: /^provider\.auth\.submit$/,
-    everyone,
-    code: 'INVALID_REQUEST',
-    refuse: 'Complete login in Configuration or CLI stdin; authorization codes must not pass through Agent chat.',
-  },
+  barred('size'),
   { on: every, everyone, answer: (asking) => void asking.consultPolicy() },
   {
     on: /^(?!connections\.check$)/,
@@ -270,12 +190,7 @@ export const ladder: readonly (Refusing | Answering)[] = [
       'This run can read connected data and publish attributed outputs. Make application configuration changes outside this private-data execution.',
   },
   {
-    on: /^agents\.handoff\.continue$/,
-    code: 'AGENT_CONFLICT',
-    refuse: 'Only the visible UI or CLI continues a handoff.',
-  },
-  {
-    on: /^(?!agents\.(handoff|route)$)/,
+    on: /^(?!agents\.(handoff|route)\b)/,
     when: ({ run }) => run.handoff !== undefined,
     code: 'AGENT_CONFLICT',
     refuse: 'Handoff is requested. End this response so the specialist can continue; do not perform its workflow.',
@@ -294,14 +209,5 @@ export const ladder: readonly (Refusing | Answering)[] = [
     code: 'EXECUTION_BUSY',
     refuse: 'This operation must be requested outside the Agent execution it would stop.',
   },
-  {
-    on: /^output\.(report|delete|clean|saveAs|reveal)$/,
-    everyone,
-    refuse: 'Only the user can delete outputs through Output or CLI.',
-  },
-  {
-    on: /^output\.write$/,
-    code: 'INVALID_REQUEST',
-    refuse: "Use write_output to preserve this execution's output attribution.",
-  },
+  barred('everything'),
 ];

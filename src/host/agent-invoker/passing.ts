@@ -5,7 +5,7 @@ import {
 } from '../../contracts/connections/connection-bindings.js';
 import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
-import type { OperationRequest } from '../../executions/operation-calls.js';
+import type { OperationRequest } from '../../executions/service.js';
 import type { Asking } from './asking.js';
 import { sourcesOfOutputs, sourcesOfRequest, sourcesOfRun } from './sources.js';
 
@@ -21,7 +21,7 @@ export function passOn(asking: Asking): Promise<Envelope> {
   return guarded(asking, {
     sources: () => sourcesOfRequest(asking),
     call: () => invoke(asking, request, isAttributed),
-    freshAccess: services.vopra?.available() ?? false,
+    freshAccess: services.vopra.available(),
     failed:
       'The requested content or operation could not be verified. Inspect it from the user interface before retrying.',
   });
@@ -29,7 +29,8 @@ export function passOn(asking: Asking): Promise<Envelope> {
 
 /** The same with the authority of the user. What the run starts or saves still counts as that of an agent. */
 export function administer(asking: Asking): Promise<Envelope> {
-  const isAttributed = /^agents\.(capabilities\.|create$|update$)|^(output\.write|execution\.start)$/;
+  const isAttributed =
+    /^agents\.(capabilities\.|create$|update$)|^(output\.write|execution\.start|skills\.library\.import)$/;
   return guarded(asking, {
     sources: async () => mergeConnectionSources(sourcesOfRun(asking), await sourcesOfOutputs(asking)),
     call: async () => {
@@ -51,11 +52,7 @@ interface GuardedCall {
 async function guarded(asking: Asking, { sources, call, freshAccess, failed }: GuardedCall): Promise<Envelope> {
   const { accounts } = asking.services;
   try {
-    if (accounts) return await accounts.guard(asking.run.agentContext, sources, call, { freshAccess });
-    if (freshAccess && (await sources()).length > 0) {
-      throw new Refusal('AGENT_PROTECTED', 'Connected data access is not configured.');
-    }
-    return await call();
+    return await accounts.guard(asking.run.agentContext, sources, call, { freshAccess });
   } catch (error) {
     if (error instanceof Refusal) throw error;
     console.error(`${asking.operation} could not be answered for ${asking.run.target.id}:`, error);

@@ -3,7 +3,7 @@ import {
   mergeConnectionSources,
 } from '../../contracts/connections/connection-bindings.js';
 import { Refusal } from '../../contracts/operation.js';
-import { ontologySources } from '../../ontology/workspace-ontology.js';
+import { ontologySources } from '../../ontology/service.js';
 import type { Asking } from './asking.js';
 
 type Sources = ConnectionBindingsSchema;
@@ -17,9 +17,9 @@ export const sourcesOfRun = ({ run }: Asking): Sources => run.agentContext?.conn
 /** Of the published files that the request would show. */
 export async function sourcesOfOutputs({ operation, input, run, services }: Asking): Promise<Sources> {
   const { outputDirectory: root, workspaceDirectory: workspace } = run;
-  if (!services.outputs || !root || !workspace || !/^output\.(read|preview|list|stat)$/.test(operation)) return [];
+  if (!root || !workspace || !/^output\.(read|preview|list|stat)$/.test(operation)) return [];
   const path = [input.path, input.directory].find((value) => typeof value === 'string');
-  return services.outputs.connectionSources(root, path, workspace);
+  return services.outputs.connectionSources({ workspace, configured: root }, path);
 }
 
 /** The accounts whose data can be in what the request shows or takes along. */

@@ -1,52 +1,31 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { writeModelsFile } from '../../../tests/kit/scripted-provider-models.js';
-import { TestSecretStorage } from '../../../tests/kit/secret-storage.js';
-import { AgentStore } from '../../agents/agent-store.js';
-import type { OperationId } from '../../contracts/catalogue.js';
-import type { Envelope } from '../../contracts/failure.js';
-import { providerSources } from '../../contracts/models/provider.js';
+import { defaultModelProfiles } from '../../contracts/models/provider.js';
 import { piPaths } from '../../contracts/paths.js';
-import { scriptedRuntime } from '../../executions/scripted-worker.fixture.js';
-import { createOperations } from '../../host/composition.js';
-import { SettingsStore } from '../../settings/settings-store.js';
-import { openProviders } from '../providers.js';
+import { openTestHost } from '../../host/host.fixture.js';
 
+let host: Awaited<ReturnType<typeof openTestHost>>;
+let ask: typeof host.ask;
 let folder: string;
-let storage: TestSecretStorage;
-let agents: ReturnType<typeof scriptedRuntime>;
-let ask: (operation: OperationId, input?: unknown) => Promise<Envelope>;
 
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'providers-'));
-  for (const { reference } of providerSources) vi.stubEnv(reference, '');
-  await writeModelsFile(piPaths(folder).agentDir, 'https://models.test/v1', [{ id: 'lab' }, { id: 'lab-2' }]);
-  storage = new TestSecretStorage();
-  agents = scriptedRuntime();
-  const providers = await openProviders(folder, storage, async () => {});
-  const { invoke } = createOperations({
-    store: new SettingsStore(join(folder, 'settings.json')),
-    status: { version: '1', platform: 'linux', arch: 'x64', runtime: 'pi-sdk' },
-    agents: new AgentStore(() => folder),
-    ...providers,
-    runtime: agents.runtime,
-    runtimeVersion: '1.4.0',
-  });
-  ask = async (operation, input) => (await invoke({ operation, input })).envelope;
+  await open();
 });
-afterEach(async () => {
-  agents.runtime.dispose();
-  vi.unstubAllEnvs();
-  vi.restoreAllMocks();
-  await rm(folder, { recursive: true });
-});
+afterEach(() => vi.restoreAllMocks());
+
+/** Without any key, and with the profiles of a new application. */
+async function open(prepare?: (folder: string) => Promise<unknown>): Promise<void> {
+  host = await openTestHost({ key: '', prepare });
+  ({ ask, directory: folder } = host);
+  await host.data('settings.update', { modelProfiles: defaultModelProfiles });
+}
 
 /** The worker of that number, once it has something to do. */
 const workerAt = (index: number) =>
   vi.waitFor(() => {
-    const worker = agents.workers[index];
+    const worker = host.workers[index];
     if (!worker?.started.length) throw new Error(`Worker ${index} was not started.`);
     return worker;
   }, 10_000);
@@ -80,13 +59,13 @@ test('a saved key makes its profiles ready, and shows nowhere', async () => {
 
 test('without secret storage the refusal tells where else a key can stand', async () => {
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
-  storage.usable = false;
+  host.desktop.secrets.usable = false;
   const reply = await saveKey();
   expect(reply).toMatchObject(refused('SAVE_FAILED'));
   expect(JSON.stringify(reply)).toMatch(
     /Could not save the API key\. .* Set OPENAI_API_KEY in the environment or in the data folder's .*\.env.*, then restart\./,
   );
-  expect(await readdir(folder)).toEqual(['pi']);
+  expect(await readdir(folder)).not.toContain('provider-keys.enc');
   expect(errors).toHaveBeenCalledOnce();
 });
 
@@ -105,12 +84,20 @@ test('changes of several profiles at once all stay, and a model that is not offe
 
 test('an unreadable catalogue refuses to list, and lets everything else go on', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  await writeFile(piPaths(folder).modelsPath, '{');
+  await open((folder) => writeFile(piPaths(folder).modelsPath, '{'));
   await saveKey();
   expect(await ask('provider.models')).toMatchObject(refused('MODEL_CATALOG_UNAVAILABLE'));
   expect(await ask('provider.configure', { ...lab, model: 'lab-3' })).toMatchObject({
     data: { ready: true, tiers: [{}, { modelKnown: null }, {}] },
   });
+});
+
+test('the list of models is read again when the sign-in has changed', async () => {
+  const listed = async () => (await host.data('provider.models', { provider: 'openai', query: 'lab' })).models;
+  expect(await listed()).toEqual(['lab', 'lab-2']);
+  await writeModelsFile(piPaths(folder).agentDir, 'https://models.test/v1', [{ id: 'lab-new' }]);
+  await host.data('provider.auth.logout');
+  expect(await listed()).toEqual(['lab-new']);
 });
 
 test('a page of models goes on with its own cursor only', async () => {

@@ -5,7 +5,7 @@ import { configureProfile } from '../model-profiles.js';
 import { checkProvider } from '../provider-check.js';
 import { KeyStorageError } from '../provider-keys.js';
 import { providerReport } from '../provider-report.js';
-import type { ProviderServices } from '../providers.js';
+import type { ProviderServices } from '../service.js';
 
 export const providerHandlers = (services: ProviderServices) =>
   serve(family, {
@@ -15,8 +15,7 @@ export const providerHandlers = (services: ProviderServices) =>
       const { provider = modelProfiles[defaultTier].provider } = listing;
       return (await services.catalog.page({ ...listing, provider })) ?? refuse('MODEL_CATALOG_UNAVAILABLE');
     },
-    'provider.key.save': async ({ provider, apiKey }, refuse) => {
-      if (!services.keys) return refuse('RUNTIME_UNAVAILABLE');
+    'provider.key.save': async ({ provider, apiKey }) => {
       await services.keys.save(provider, apiKey).catch(refuseUnsavedKey);
       services.runtime.refreshCredentials();
       return providerReport(services);

@@ -1,0 +1,15 @@
+export { AgentConfigurations } from './agent-configurations.js';
+export { type AgentIcons, createAgentIcons } from './agent-icons.js';
+export { AgentResources } from './agent-resources.js';
+export { AgentStore } from './agent-store.js';
+export { type AgentSchedules, noSchedules } from './agent-work.js';
+export type { PiPlugins, SkillLibrary } from './global-resources.js';
+export { AgentGuidance } from './guidance/agent-guidance.js';
+export { createMarks, type Marks, whileMarked } from './marks.js';
+export { AgentMemory } from './memory/agent-memory.js';
+export { agentConnectionWarnings } from './readiness/connection-warnings.js';
+export { agentResourceIssues } from './readiness/resource-issues.js';
+export { inputWarnings } from './readiness/selected-inputs.js';
+export { resourceSelectionWarnings } from './readiness/selection-warnings.js';
+export { AgentSessions, type BegunSession } from './sessions/agent-sessions.js';
+export { cleanSessionsHourly } from './sessions/session-cleanup.js';

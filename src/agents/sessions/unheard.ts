@@ -1,0 +1,30 @@
+import type { UnheardWords } from '../../formats/unheard-words.js';
+import type { Turn } from './turns.js';
+import type { SaidMessage } from './visible-conversation.js';
+
+/** The messages with what the user has said to executions that ended before the conversation had it, where it was said. */
+export function withUnheard(
+  messages: readonly SaidMessage[],
+  turns: readonly Turn[],
+  unheard: readonly UnheardWords[],
+): readonly SaidMessage[] {
+  const all = [...messages];
+  for (const { executionId, words } of unheard) {
+    const position = turns.findIndex((turn) => turn.executionId === executionId);
+    if (turns[position]?.status === 'running') continue; // the conversation gets it any moment
+    const isOwn = (message: SaidMessage) =>
+      message.role === 'user' && (message.executionId ?? executionId) === executionId;
+    const missing = words.filter((text) => !messages.some((message) => isOwn(message) && message.text === text));
+    const later = new Set<string | undefined>(turns.slice(position + 1).map((turn) => turn.executionId));
+    const next = all.findIndex((message) => later.has(message.executionId));
+    const added = missing.map((text, index) => ({
+      role: 'user' as const,
+      text,
+      sourceId: `${executionId}-unheard-${index}`,
+      executionId,
+      activity: false,
+    }));
+    all.splice(next < 0 ? all.length : next, 0, ...added);
+  }
+  return all;
+}

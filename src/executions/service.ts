@@ -1,0 +1,13 @@
+export { AgentRuntime } from './agent-runtime.js';
+export type { Execution } from './execution.js';
+export { ExecutionRecords } from './execution-records.js';
+export { fileAccess } from './file-access.js';
+export { ExecutionInspection } from './inspection/execution-inspection.js';
+export { closeRuntime, openRuntime, openWorkers, type WorkerFork } from './open-runtime.js';
+export type { OperationInvoker, OperationRequest } from './operation-calls.js';
+export { evaluationUsage } from './pricing/evaluation-usage.js';
+export { ExecutionPricing } from './pricing/execution-pricing.js';
+export { runtimePriceVerifier } from './pricing/runtime-price-verifier.js';
+export { SessionResults } from './results/session-results.js';
+export { type AgentCapabilities, noCapabilities } from './routing/candidates.js';
+export type { SkillCredentials } from './start/demand.js';

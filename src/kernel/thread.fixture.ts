@@ -1,0 +1,38 @@
+import { Refusal } from '../contracts/operation.js';
+import { CodedError } from './errors.js';
+import { threadWork } from './thread-work.js';
+
+const forever = () => {
+  for (;;);
+};
+
+/** Good and bad work for the tests of threads. */
+export const work = threadWork({
+  join: (bytes: Uint8Array, text: string) => ({
+    joined: Buffer.concat([bytes, Buffer.from(text)]),
+    small: Buffer.from(text),
+  }),
+  forever,
+  leave: () => process.exit(3),
+  linger: () => {
+    setInterval(() => {}, 1_000);
+    return 'done';
+  },
+  fillHeap: () => {
+    const lists: unknown[] = [];
+    for (;;) lists.push(Array.from({ length: 1_000 }, () => ({})));
+  },
+  fillBuffers: () => {
+    const buffers: Buffer[] = [];
+    for (;;) buffers.push(Buffer.alloc(2 ** 20, 1));
+  },
+  refuse: () => {
+    throw new Refusal('AGENT_INVALID', 'Not this one.', ['name']);
+  },
+  failCoded: () => {
+    throw new CodedError('too-large', 'It is large.', ['file']);
+  },
+  fail: async () => {
+    throw new RangeError('Out of range.');
+  },
+});

@@ -1,0 +1,97 @@
+import { dirname, resolve } from 'node:path';
+import { z } from 'zod';
+import { Refusal } from '../contracts/operation.js';
+import {
+  defaultSettings,
+  migrateSettings,
+  SettingsPatchSchema,
+  SettingsSchema,
+} from '../contracts/settings/settings.js';
+import { JsonStore } from '../kernel/json-store.js';
+import { outputRoot } from '../kernel/output-root.js';
+import { definedFields } from '../kernel/records.js';
+
+/** Owns the settings file. Everybody reads the settings from memory, which holds only what was saved. */
+export class SettingsStore {
+  #current: SettingsSchema = defaultSettings;
+  readonly #file: JsonStore<SettingsSchema>;
+  readonly #dataDirectory: string;
+
+  /** `publish` hears of every saved change, in order. */
+  constructor(
+    path: string,
+    private readonly publish: (settings: SettingsSchema) => void = () => {},
+  ) {
+    this.#dataDirectory = dirname(resolve(path));
+    this.#file = new JsonStore({
+      path,
+      schema: z.preprocess(migrateSettings, SettingsSchema),
+      initial: () => this.#current,
+      indent: 2,
+      finalNewline: true,
+    });
+  }
+
+  /** Call once, before anything reads settings. A file that cannot be read is refused and stays as it is. */
+  async load(): Promise<void> {
+    this.#current = await this.#file.read();
+  }
+
+  get(): SettingsSchema {
+    return { ...this.#current };
+  }
+
+  dataDirectory(): string {
+    return this.#dataDirectory;
+  }
+
+  /** The folder in which the agents work. */
+  workspace(settings: SettingsSchema = this.#current): string {
+    return settings.workspaceDirectory || this.#dataDirectory;
+  }
+
+  /** Where the outputs of the workspace are. */
+  outputPlace(settings: SettingsSchema = this.#current) {
+    return { workspace: this.workspace(settings), configured: settings.outputDirectory };
+  }
+
+  /**
+   * Starts when every earlier update has ended. A patch that builds on the current settings is a function of them.
+   * `beforeCommit` sees what would be saved and refuses by throwing.
+   */
+  async update(
+    patch: SettingsPatchSchema | ((current: SettingsSchema) => SettingsPatchSchema),
+    beforeCommit?: (next: SettingsSchema) => void | Promise<void>,
+  ): Promise<SettingsSchema> {
+    const saved = await this.#file.update(async (current) => {
+      const asked = SettingsPatchSchema.parse(typeof patch === 'function' ? patch(current) : patch);
+      const { desktop = {}, kivo = {}, ...fields } = asked;
+      const next = SettingsSchema.parse({
+        ...current,
+        ...definedFields(fields),
+        desktop: { ...current.desktop, ...definedFields(desktop) },
+        kivo: { ...current.kivo, ...definedFields(kivo) },
+      });
+      if ('workspaceDirectory' in fields || 'outputDirectory' in fields) {
+        await outputRoot({ dataDirectory: this.#dataDirectory, ...this.outputPlace(next) }).catch(sendToSettings);
+      }
+      await beforeCommit?.(next);
+      return next;
+    });
+    // The next update begins with a look at the file, so this runs before it can end: the order of changes holds.
+    this.#current = saved;
+    try {
+      this.publish({ ...saved });
+    } catch {
+      // the change is saved, whatever a listener makes of it
+    }
+    return { ...saved };
+  }
+}
+
+/** Whoever reads of a refused folder has to look at the settings, not at the outputs. */
+function sendToSettings(error: unknown): never {
+  if (!(error instanceof Refusal)) throw error;
+  const nextActions = [{ type: 'operation' as const, value: 'settings.get' }];
+  throw new Refusal(error.code, error.detail, error.fields, { ...error.amend, nextActions });
+}
