@@ -1,3 +1,4 @@
+export { type ConnectedAccounts, connectAccounts } from './connected-accounts.js';
 export {
   type Account,
   type AvailableConnection,
@@ -6,8 +7,10 @@ export {
   type Connector,
   hasConsent,
   type InspectedAccount,
-  noConnections,
-} from './accounts.js';
-export { type ConnectedAccounts, noAccounts } from './connected-accounts.js';
+} from './connections.js';
 export { ConnectorSecrets } from './connector-secrets.js';
-export { type GoogleSignIns, noVopra, type VopraAdapter } from './outside-adapters.js';
+export { DisclosureApprovals } from './consent/disclosure-approvals.js';
+export type { ReviewServices } from './consent/review.js';
+export { type Connecting, openConnections } from './open-connections.js';
+export { noVopra, type OutsideAdapters, type VopraAdapter } from './outside-adapters.js';
+export { closeTransports } from './transports.js';

@@ -28,7 +28,7 @@ export const sameDestination = (left: ModelDestinationSchema, right: ModelDestin
   new URL(left.baseUrl).href === new URL(right.baseUrl).href;
 
 /** All that the consent for a single agent can cover. */
-const reviewedCapabilities: readonly string[] = ['gmail.read', 'calendar.read', 'drive.read'];
+export const reviewedCapabilities: readonly string[] = ['gmail.read', 'calendar.read', 'drive.read'];
 
 /** The user's approval to send the data of these accounts to one model. Without a scope it is for one agent. */
 export const ConnectionConsentSchema = z

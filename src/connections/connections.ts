@@ -22,12 +22,14 @@ export interface Account {
   };
   readonly auth: 'authorized' | 'needs-login';
   readonly enabled: boolean;
+  /** Rises with every change of the account. */
+  readonly revision: number;
 }
 
 export interface InspectedAccount extends Account {
   readonly pluginEnabled: boolean;
   /** Whether the user allows it for the whole application; otherwise each agent has a consent of its own. */
-  readonly applicationAccessManaged: boolean;
+  readonly applicationAccessManaged?: boolean | undefined;
   /** Rises when the account is signed in anew: an older consent no longer counts. */
   readonly authorizationGeneration: number;
   readonly capabilities: readonly { readonly capabilityId: string; readonly missingScopes: readonly string[] }[];
@@ -50,16 +52,6 @@ export interface Connections {
   /** Throws for an account that does not exist. */
   inspect(connectionId: string): InspectedAccount;
 }
-
-/** Stands in where no accounts are kept. */
-export const noConnections: Connections = {
-  list: () => [],
-  connectors: () => [],
-  applicationBindings: () => [],
-  inspect: (connectionId) => {
-    throw new Error(`There is no account ${connectionId}.`);
-  },
-};
 
 /** An account and everything that its connector can do. */
 export interface AvailableConnection {

@@ -1,0 +1,53 @@
+import { z } from 'zod';
+import { JSON_PAYLOAD_BUDGET } from '../../contracts/limits.js';
+import { type Family, Refusal } from '../../contracts/operation.js';
+import { jsonBytes } from '../../contracts/request.js';
+import type { Handler, ServedFamily } from '../../contracts/serve.js';
+import { sha256 } from '../../kernel/json.js';
+import { listPage } from '../../kernel/pages.js';
+import { ConnectionError } from '../errors.js';
+
+const PAGE_ITEMS = 10;
+
+/**
+ * A page of a list that stands in the reply beside other fields. The cursor holds for this very list, named by `key`: any
+ * change in it ends the reading.
+ */
+export function pageOf<Item>(
+  list: readonly Item[],
+  { key, cursor, beside = {} }: { key: string; cursor?: string | undefined; beside?: object },
+): { items: Item[]; nextCursor: string | null } {
+  const digest = sha256(key + JSON.stringify(list)).slice(0, 24);
+  const [, offset] = /^[0-9a-f]{24}:(0|[1-9]\d*)$/.exec(cursor || `${digest}:0`) ?? [];
+  const start = Number(offset);
+  const isCurrent = !cursor || (cursor.startsWith(digest) && start < list.length);
+  if (!isCurrent) throw new ConnectionError('conflict');
+
+  const maxBytes = JSON_PAYLOAD_BUDGET - jsonBytes(beside);
+  const { items, nextOffset } = listPage(list, { offset: start, limit: PAGE_ITEMS, maxBytes }, (item) => item);
+  if (items.length > 0 && jsonBytes(items) > maxBytes) throw new ConnectionError('limit');
+  return { items, nextCursor: nextOffset === null ? null : `${digest}:${nextOffset}` };
+}
+
+/** The same family, of which every failure is one that its contracts name. */
+export const refusingInWords = <F extends Family>({ family, handlers }: ServedFamily<F>): ServedFamily<F> => {
+  const explained = Object.entries(handlers).map(([id, handle]): [string, Handler] => [
+    id,
+    async (...request) => {
+      try {
+        return await handle(...request);
+      } catch (error) {
+        throw refusalOf(error);
+      }
+    },
+  ]);
+  return { family, handlers: Object.fromEntries(explained) };
+};
+
+function refusalOf(error: unknown): Refusal {
+  if (error instanceof Refusal) return error;
+  if (error instanceof z.ZodError) {
+    return new Refusal('INVALID_REQUEST', undefined, [...new Set(error.issues.map(({ path }) => path.join('.')))]);
+  }
+  return Object.assign(new Refusal('CONNECTION_STORAGE_FAILED'), { cause: error });
+}

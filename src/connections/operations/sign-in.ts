@@ -1,0 +1,30 @@
+import { connectionSignIn } from '../../contracts/connections/sign-in.js';
+import { serve } from '../../contracts/serve.js';
+import type { Accounts } from '../accounts/accounts.js';
+import { ConnectionError, ConnectionLoginError } from '../errors.js';
+import type { GoogleAdapter, GoogleSignIns } from '../outside-adapters.js';
+import { refusingInWords } from './answers.js';
+
+const OWN_CONNECTOR =
+  'Follow this connector’s authentication instructions or secure credential form, then use connections.session to verify sign-in. Never paste credentials into chat.';
+
+export const signInHandlers = ({
+  connections,
+  google,
+}: {
+  readonly connections: Accounts;
+  readonly google: GoogleAdapter | undefined;
+}) => {
+  const signInsOf = (id: string): GoogleSignIns => {
+    if (connections.isUsersOwn(id)) throw new ConnectionLoginError(OWN_CONNECTOR);
+    if (!google) throw new ConnectionError('connector-unavailable');
+    return google.signIns;
+  };
+  return refusingInWords(
+    serve(connectionSignIn, {
+      'connections.login': (input) => signInsOf(input.id).start(input),
+      'connections.login.status': async ({ id, loginId }) => signInsOf(id).status(id, loginId),
+      'connections.login.cancel': ({ id, loginId }) => signInsOf(id).cancel(id, loginId),
+    }),
+  );
+};

@@ -1,0 +1,120 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { fakeGoogle, googleConnector } from '../../src/connections/google.fixture.js';
+import { noVopra } from '../../src/connections/service.js';
+import { piPaths } from '../../src/contracts/paths.js';
+import { createPiWorkerFork } from '../../src/executions/worker-fork.js';
+import { openTestHost } from '../../src/host/host.fixture.js';
+import { buildOnce } from '../kit/application.js';
+import { startScriptedProvider } from '../kit/scripted-provider.js';
+import { writeModelsFile } from '../kit/scripted-provider-models.js';
+import { secureFront, trustedCertificate } from '../kit/secure-server.js';
+
+const capabilities = ['gmail.read'];
+const vopra = { ...googleConnector, id: 'vopra', pluginId: 'vopra' };
+
+/** An agent in a worker of its own, with a mail account that is signed in, and a model behind HTTPS or not. */
+async function openAgent({ isSecure }: { isSecure: boolean }) {
+  await buildOnce();
+  const home = await mkdtemp(join(tmpdir(), 'consent-'));
+  onTestFinished(() => rm(home, { recursive: true }));
+  const certificate = await trustedCertificate(home);
+  const provider = await startScriptedProvider();
+  onTestFinished(() => provider.close());
+  const address = isSecure ? await secureFront(provider.url) : provider.url;
+  const google = fakeGoogle();
+  const host = await openTestHost({
+    outside: { ...google.outside, vopra: { connector: vopra, open: () => ({ ...noVopra, available: () => true }) } },
+    fork: ({ credentials, ...options }) =>
+      createPiWorkerFork({
+        ...options,
+        entry: resolve('dist/programs/worker.js'),
+        credentials: { ...credentials, NODE_EXTRA_CA_CERTS: certificate },
+      }),
+    prepare: (directory) => writeModelsFile(piPaths(directory).agentDir, address, [{ id: 'lab' }]),
+  });
+  await host.data('settings.update', { workspaceDirectory: home });
+  const { connection } = await host.data('connections.connect', {
+    ...{ connectorId: 'google-workspace', agentId: 'dar-idovad', capabilities },
+  });
+  const { id } = connection;
+  await google.signIn(id, capabilities);
+  const revisionOf = async () => (await host.data('connections.inspect', { id })).connection.revision;
+  const reading = [{ connectionId: id, capabilities }];
+  const resourceSelection = { tools: ['ruruvevev'], plugins: [], skills: [], connections: reading };
+  // Made by a run that had read the mail, so whoever reads of this agent reads of the mail.
+  const maker = {
+    agentId: 'create-agent',
+    executionId: 'run',
+    workspace: home,
+    root: home,
+    connectionSources: reading,
+  };
+  const created = await host.data(
+    'agents.create',
+    { name: 'Writer', resourceSelection },
+    { idempotencyKey: 'writer', agent: maker },
+  );
+  const agentId: string = created.id;
+  const begin = async (): Promise<string> => {
+    const target = { id: agentId, name: 'Writer', kind: 'agent' };
+    return (await host.data('execution.start', { target, prompt: 'Begin.' })).id;
+  };
+  const ended = (executionId: string) =>
+    vi.waitFor(async () => {
+      const outcome = await host.data('execution.status', { executionId });
+      if (outcome.status === 'running') throw new Error('Still running.');
+      return outcome;
+    });
+  const approve = async () =>
+    host.data('connections.access.approve', { id, expectedRevision: await revisionOf(), capabilities, confirm: true });
+  return { ...host, provider, id, agentId, reading, revisionOf, approve, begin, ended };
+}
+
+test('a run with an approved account speaks to its model, and says when it has to do without', async () => {
+  const secure = await openAgent({ isSecure: true });
+  await secure.approve();
+  secure.provider.say('Done.');
+  expect(await secure.ended(await secure.begin())).toMatchObject({ status: 'succeeded' });
+
+  const open = await openAgent({ isSecure: false });
+  await open.approve();
+  open.provider.say('Done.');
+  expect(await open.ended(await open.begin())).toMatchObject({ status: 'succeeded' });
+  const told = ({ provider }: typeof open) =>
+    JSON.stringify(provider.requests[0]?.body).includes('only to a model behind HTTPS');
+  expect([told(secure), told(open)]).toEqual([false, true]);
+});
+
+test('access that is taken back in the middle of a run ends with the next request', async () => {
+  const { provider, data, id, agentId, revisionOf, approve, begin, ended } = await openAgent({ isSecure: true });
+  await approve();
+  const look = [{ call: 'ruruvevev', arguments: { operation: 'agents.state', input: { agentId } } }];
+  provider.script(look);
+  provider.otherwise(async ({ messages }) => {
+    if (messages.filter(({ role }) => role === 'tool').length > 1) return [{ text: 'Done.' }];
+    await data('connections.access.revoke', { id, expectedRevision: await revisionOf() });
+    return look;
+  });
+  await ended(await begin());
+  const answers = provider.requests.at(-1)?.messages.filter(({ role }) => role === 'tool') ?? [];
+  expect(answers.map(({ text }) => JSON.parse(text).ok)).toEqual([true, false]);
+  expect(answers[1]?.text).toContain('Use connections.connect to review app access for its source accounts');
+});
+
+test('taking back the approval of one agent stops its run in the middle of an answer', async () => {
+  const { provider, data, agentId, reading, begin, ended } = await openAgent({ isSecure: true });
+  const { revision: expectedRevision } = await data('agents.state', { agentId });
+  await data('agents.update', { agentId, expectedRevision, patch: { connections: reading } });
+  const { previewId } = await data('agents.connections.preview', { agentId });
+  const approved = await data('agents.connections.approve', { agentId, previewId, confirmed: true });
+  provider.script([{ text: 'Your mail says' }, { silence: true }]);
+  const executionId = await begin();
+  await vi.waitFor(() => expect(provider.requests).toHaveLength(1));
+  await data('agents.connections.revoke', { agentId, expectedRevision: approved.revision });
+  expect(await ended(executionId)).toMatchObject({ status: 'cancelled' });
+  await provider.requests[0]?.closed;
+  expect(provider.requests).toHaveLength(1);
+});
