@@ -11,13 +11,14 @@ const targets = {
     replaceFolder('packages/pi-runtime/dist', (outdir) => {
       const entries = Object.values(manifest('packages/pi-runtime').exports);
       const files = entries.map((entry) => [entry.default.replace(/^\.\/dist\/|\.js$/g, ''), entry['ulmira-source']]);
-      return buildModules('packages/pi-runtime', Object.fromEntries(files), outdir);
+      const programs = threads('packages/pi-runtime');
+      return buildModules('packages/pi-runtime', { ...Object.fromEntries(files), ...programs }, outdir);
     }),
 
   programs: () =>
     replaceFolder('dist/programs', async (outdir) => {
       await Promise.all([
-        buildModules('.', { ...programs, ...threads(), ...extensions() }, outdir),
+        buildModules('.', { ...programs, ...threads('.'), ...extensions() }, outdir),
         buildClient(join(outdir, 'client.cjs')),
       ]);
       cpSync(join(root, 'src/agents/built-in'), join(outdir, 'built-in'), { recursive: true });
@@ -32,7 +33,11 @@ const targets = {
   },
 };
 
-const programs = { host: './src/host/main.ts', worker: './src/worker/main.ts' };
+const programs = {
+  host: './src/host/main.ts',
+  worker: './src/worker/main.ts',
+  'pi-runtime-probe': './src/worker/pi-runtime-probe.ts',
+};
 
 /** The plug-in that comes with the application: a package of its own, which agents load from its folder. */
 const shipped = 'src/skills/plugins/web-access';
@@ -45,9 +50,9 @@ const extensions = () =>
   );
 
 /** Each `name.thread.ts` is a program that the others start in a thread. They find it beside themselves, by its name. */
-const threads = () =>
+const threads = (folder) =>
   Object.fromEntries(
-    readdirSync(join(root, 'src'), { recursive: true })
+    readdirSync(join(root, folder, 'src'), { recursive: true })
       .filter((file) => file.endsWith('.thread.ts'))
       .map((file) => [basename(file, '.ts'), `./src/${file}`]),
   );

@@ -52,14 +52,14 @@ export function arrowKeys(frame: Element | null): (() => void) | undefined {
   return () => observer.disconnect();
 }
 
-/** The nearest on the side of the key, where what lies straight ahead counts as nearer; -1 when nothing is there. */
+/** The nearest on the side of the key; -1 when nothing is there. Counted in steps across and down, it leaves none out. */
 export function nextItem(boxes: readonly Box[], from: number, key: string): number {
   const [x, y] = directions[key] ?? [0, 0];
   const middles = boxes.map(({ left, top, width, height }) => [left + width / 2, top + height / 2] as const);
   const [fromX, fromY] = middles[from] ?? [0, 0];
   const distances = middles.map(([toX, toY]) => {
     const [ahead, aside] = [(toX - fromX) * x + (toY - fromY) * y, (toX - fromX) * y + (toY - fromY) * x];
-    return ahead > 1 ? ahead + 2 * Math.abs(aside) : Number.POSITIVE_INFINITY;
+    return ahead > 1 ? ahead + Math.abs(aside) : Number.POSITIVE_INFINITY;
   });
   const nearest = Math.min(...distances);
   return Number.isFinite(nearest) ? distances.indexOf(nearest) : -1;

@@ -1,4 +1,4 @@
-import { Component, type ComponentType, type ReactNode, Suspense } from 'react';
+import { Component, type ReactNode, Suspense } from 'react';
 import type { ElementType } from '../../contracts/reports/elements/element.js';
 import type { UiReportSchema } from '../../contracts/reports/ui-report.js';
 import { ReportImage } from '../shared/images/report-image.js';
@@ -19,30 +19,35 @@ import { Callout, Evidence, Text } from './texts/notes.js';
 import { Accordion, Timeline } from './texts/sequences.js';
 import { BadgeList, KeyValueList, Metric } from './texts/values.js';
 
-type Views = { readonly [Type in ElementType]: ComponentType<PropsOf<Type> & { children?: ReactNode }> };
+type Views = {
+  readonly [Type in ElementType]: (props: PropsOf<Type>, children: ReactNode) => ReactNode;
+};
+
+const LocationMap = lazily(async () => (await import('./map/location-map.js')).LocationMap);
+const OwnImage = (props: PropsOf<'Image'>) => <ReportImage api={useReport().api} {...props} />;
 
 /** The only views that a document can choose. */
 const views: Views = {
-  Image: (props) => <ReportImage api={useReport().api} {...props} />,
-  LocationMap: lazily(async () => (await import('./map/location-map.js')).LocationMap),
+  Image: (props) => <OwnImage {...props} />,
+  LocationMap: (props) => <LocationMap {...props} />,
   NetworkTopology: (graph) => <Diagram graph={graph} isNetwork />,
   FlowDiagram: (graph) => <Diagram graph={graph} />,
-  Stack,
-  Text,
-  Metric,
-  ReportCard,
+  Stack: (props, children) => <Stack {...props}>{children}</Stack>,
+  Text: (props) => <Text {...props} />,
+  Metric: (props) => <Metric {...props} />,
+  ReportCard: (props, children) => <ReportCard {...props}>{children}</ReportCard>,
   DataTable: ({ id }) => <GenericTable id={id} />,
-  Filter: TableFilter,
-  Chart: TableChart,
-  Evidence,
-  ActionBar: TableActions,
-  EventTable: Events,
-  Callout,
-  KeyValueList,
-  Timeline,
-  Checklist,
-  Accordion,
-  BadgeList,
+  Filter: (props) => <TableFilter {...props} />,
+  Chart: (chart) => <TableChart chart={chart} />,
+  Evidence: (props) => <Evidence {...props} />,
+  ActionBar: (props) => <TableActions {...props} />,
+  EventTable: (props) => <Events {...props} />,
+  Callout: (props) => <Callout {...props} />,
+  KeyValueList: (props) => <KeyValueList {...props} />,
+  Timeline: (props) => <Timeline {...props} />,
+  Checklist: (props) => <Checklist {...props} />,
+  Accordion: (props) => <Accordion {...props} />,
+  BadgeList: (props) => <BadgeList {...props} />,
 };
 
 interface Props {
@@ -54,15 +59,12 @@ interface Props {
 export function ElementView({ spec, id }: Props) {
   const element = spec.elements[id];
   if (!element) return null;
-  const View = views[element.type] as ComponentType<{ children?: ReactNode }>;
+  const draw = views[element.type] as (props: object, children: ReactNode) => ReactNode;
+  const children = element.children.map((child) => <ElementView key={child} spec={spec} id={child} />);
   return (
     <ElementBoundary>
       <Suspense fallback={<div className="h-96 rounded-lg border border-line" />}>
-        <View {...element.props}>
-          {element.children.map((child) => (
-            <ElementView key={child} spec={spec} id={child} />
-          ))}
-        </View>
+        {draw(element.props, children)}
       </Suspense>
     </ElementBoundary>
   );

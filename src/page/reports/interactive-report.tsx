@@ -2,6 +2,7 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { MAX_SAVED_UI_REPORT_CHARS, parseUiReport, type UiReportSchema } from '../../contracts/reports/ui-report.js';
 import { Disclosure } from '../shared/kit/disclosure.js';
 import { Field, TextArea } from '../shared/kit/field.js';
+import { intoView } from '../shared/kit/into-view.js';
 import { Notice } from '../shared/kit/notice.js';
 import { useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
@@ -18,7 +19,7 @@ export function InteractiveReport({ text, path, sha, viewKey = `${path}:${sha}`,
   useUiLocale();
   const report = useMemo(() => reportIn(text), [text]);
   const source = `${path}:${sha}:${text}`;
-  const [draft, setDraft] = useState({ source, prompt: '' });
+  const [draft, setDraft] = useState({ source, prompt: '', round: 0 });
   if (!report) return <InvalidReport text={text} />;
   return (
     <section
@@ -31,13 +32,15 @@ export function InteractiveReport({ text, path, sha, viewKey = `${path}:${sha}`,
         report={report}
         path={path}
         sha={sha}
-        onFollowup={onFollowup ?? ((prompt) => setDraft({ source, prompt }))}
+        onFollowup={onFollowup ?? ((prompt) => setDraft(({ round }) => ({ source, prompt, round: round + 1 })))}
         {...rest}
       />
       {draft.source === source && draft.prompt && (
-        <Field label={t('Copy this question into chat')}>
-          <TextArea aria-label={t('Report follow-up')} readOnly rows={6} value={draft.prompt} />
-        </Field>
+        <div key={draft.round} ref={intoView}>
+          <Field label={t('Copy this question into chat')}>
+            <TextArea aria-label={t('Report follow-up')} readOnly rows={6} value={draft.prompt} />
+          </Field>
+        </div>
       )}
     </section>
   );

@@ -1,13 +1,16 @@
 import { StrictMode, useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { ask, type Bridge, createBridge, type HostObject } from '../shared/bridge.js';
+import { ForeignPictures } from '../shared/images/foreign-pictures.js';
 import { TooltipProvider } from '../shared/kit/tooltip.js';
+import { SafeHtml } from '../shared/safe-html.js';
 import { LanguageSync } from '../shell/language-sync.js';
 import { InteractiveReport } from './interactive-report.js';
 
 /**
  * For tests: a window that shows the report which the host reads for the path in its address, such as
- * `#path=a.ui.json`. With `&unsaved` it is a preview.
+ * `#path=a.ui.json`. With `&unsaved` it is a preview, with `&ask` it draws on a connected account. A path that ends in
+ * `.html` shows a page.
  */
 function ReportPage({ api }: { api: Bridge }) {
   const [hash, setHash] = useState(location.hash);
@@ -24,15 +27,16 @@ function ReportPage({ api }: { api: Bridge }) {
   }, [api, path]);
   if (!file) return null;
   const saved = !address.has('unsaved');
+  const source = { text: file.text, path: saved ? path : '', sha: saved ? file.sha : '', saved };
   return (
     <main className="p-6">
-      <InteractiveReport
-        api={api}
-        text={file.text}
-        path={saved ? path : ''}
-        sha={saved ? file.sha : ''}
-        saved={saved}
-      />
+      <ForeignPictures value={address.has('ask') ? 'ask' : 'load'}>
+        {path.endsWith('.html') ? (
+          <SafeHtml html={file.text} title="Page" className="h-150 w-full" />
+        ) : (
+          <InteractiveReport api={api} {...source} />
+        )}
+      </ForeignPictures>
     </main>
   );
 }

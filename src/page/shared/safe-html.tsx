@@ -18,6 +18,7 @@ export function SafeHtml({ html, title, className }: Props) {
       sandbox="allow-popups allow-popups-to-escape-sandbox"
       referrerPolicy="no-referrer"
       className={className}
+      style={{ colorScheme: 'light', backgroundColor: 'white' }} // most pages rely on it
     />
   );
 }

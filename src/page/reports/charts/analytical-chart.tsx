@@ -11,7 +11,6 @@ import { chartGeometry } from './chart-geometry.js';
 import { chartLayout, top } from './chart-layout.js';
 import type { Chart } from './chart-rows.js';
 import { SeriesLayer, seriesColors } from './series-layer.js';
-import { summaryOf } from './summaries.js';
 
 interface Props {
   chart: Chart;
@@ -105,6 +104,19 @@ export const AnalyticalChart = memo(({ chart, rows }: Props) => {
     </>
   );
 });
+
+/** All that a chart shows of a row, in words. */
+function summaryOf({ values }: Row, { category, series = [], ohlc }: Chart): string {
+  const parts = series.map(({ label, value }) => `${label}: ${values[value] ?? t('Missing data')}`);
+  if (ohlc) {
+    const { open, high, low, close, volume, volumeLabel } = ohlc;
+    // With their values: by themselves the words stand for other things.
+    parts.push(t('Open: {v0}', { v0: values[open] }), t('High: {v0}', { v0: values[high] }));
+    parts.push(t('Low: {v0}', { v0: values[low] }), t('Close: {v0}', { v0: values[close] }));
+    if (volume !== undefined) parts.push(`${volumeLabel}: ${values[volume]}`);
+  }
+  return [String(values[category]), ...parts].join('; ');
+}
 
 const Legend = ({ chart: { series = [], axes, ohlc } }: { chart: Chart }) => (
   <ul aria-label={t('Chart legend')} className="flex flex-wrap gap-x-4 gap-y-1 text-xs text-ink-2">

@@ -97,7 +97,7 @@ test('prices widen the axis, and a volume has its own part of the drawing', () =
 test.each([
   ['a few names', ['a', 'b'], 760, ['a', 'b']],
   ['many names: all of them, in a wider drawing', [...'abcdefgh'], 760, [...'abcdefgh']],
-  ['long names, cut short', Array.from({ length: 7 }, (_, n) => `${n} of a very long name`), 1_185, undefined],
+  ['long names, cut short', Array.from({ length: 7 }, (_, n) => `${n} of a very long name`), 1_202, undefined],
   ['Chinese names, which are wider', Array.from({ length: 7 }, (_, n) => `${n}${'名'.repeat(9)}`), 1_034, undefined],
 ])('below a chart stand %s', (_what, names, width, labels) => {
   const layout = chartLayout(chart(), named(...names));

@@ -9,7 +9,7 @@ import { AnalyticalChart } from './analytical-chart.js';
 import { type Chart, chartRowsInOrder } from './chart-rows.js';
 import { SummaryChart } from './summary-chart.js';
 
-export function TableChart(chart: Chart) {
+export function TableChart({ chart }: { chart: Chart }) {
   useUiLocale();
   const filtered = useStore(useTable(chart.table), ({ rows }) => rows);
   const current = useDeferredValue(filtered); // the search goes on while a large drawing is made

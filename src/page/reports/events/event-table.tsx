@@ -1,4 +1,3 @@
-import { CircleX, Info, type LucideIcon, OctagonAlert, TriangleAlert } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { Badge } from '../../shared/kit/badge.js';
 import { Button } from '../../shared/kit/button.js';
@@ -13,9 +12,7 @@ import { Store, useStore } from '../../shared/store.js';
 import { Panel } from '../panel.js';
 import type { PropsOf } from '../props-of.js';
 import { useReport } from '../report-host.js';
-
-type Event = PropsOf<'EventTable'>['rows'][number];
-type Severity = Event['severity'];
+import { Distribution, type Event, type Severity, severities } from './severities.js';
 
 interface View {
   severity: Severity | 'all';
@@ -25,14 +22,6 @@ interface View {
   ticked: ReadonlySet<string>;
 }
 const initial: View = { severity: 'all', device: 'all', ticked: new Set() };
-
-export const severities: Record<Severity, { icon: LucideIcon; tone: 'bad' | 'warn' | 'info'; bar: string }> = {
-  critical: { icon: OctagonAlert, tone: 'bad', bar: 'bg-bad' },
-  error: { icon: CircleX, tone: 'bad', bar: 'bg-chart-4' },
-  warning: { icon: TriangleAlert, tone: 'warn', bar: 'bg-chart-2' },
-  info: { icon: Info, tone: 'info', bar: 'bg-chart-1' },
-};
-const words = Object.keys(severities) as Severity[];
 
 export function Events({ rows }: PropsOf<'EventTable'>) {
   useUiLocale();
@@ -61,7 +50,7 @@ export function Events({ rows }: PropsOf<'EventTable'>) {
               onChange={(chosen) => store.set({ severity: chosen })}
               choices={[
                 { value: 'all', label: t('All severities') },
-                ...words.map((value) => ({ value, label: value })),
+                ...(Object.keys(severities) as Severity[]).map((value) => ({ value, label: value })),
               ]}
             />
           </Field>
@@ -141,27 +130,3 @@ function EventTick({ store, id }: { store: Store<View>; id: string }) {
   };
   return <Tick label={t('Select event {v0}', { v0: id })} checked={isTicked} onChange={tick} />;
 }
-
-const Distribution = ({ rows }: { rows: readonly Event[] }) => (
-  <fieldset
-    aria-label={t('Severity distribution')}
-    className="grid min-w-0 grid-cols-2 gap-x-4 gap-y-2 @min-[601px]:grid-cols-4"
-  >
-    {words.map((severity) => {
-      const count = rows.filter((row) => row.severity === severity).length;
-      return (
-        <div key={severity} className="grid gap-1">
-          <p className="flex justify-between text-xs text-ink-2">
-            {severity} <span className="font-medium tabular-nums">{count}</span>
-          </p>
-          <div className="h-1 rounded-full bg-fill-strong">
-            <div
-              className={`h-full rounded-full ${severities[severity].bar}`}
-              style={{ width: `${(count / (rows.length || 1)) * 100}%` }}
-            />
-          </div>
-        </div>
-      );
-    })}
-  </fieldset>
-);

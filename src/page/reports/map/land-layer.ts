@@ -3,6 +3,8 @@ import { land } from './land.facts.js';
 
 type Coast = (typeof land.features)[number];
 
+const LAND = '#e2e8d5';
+const SHORE = '#94a3b8';
 const MAX_LATITUDE = 85.0511;
 
 /** On the map, whose world is a square with sides of 1. */
@@ -11,21 +13,32 @@ function place(longitude: number, latitude: number): [x: number, y: number] {
   return [longitude / 360 + 0.5, 0.5 - Math.log(Math.tan(Math.PI / 4 + angle / 2)) / (2 * Math.PI)];
 }
 
-/** Made when a map first comes near, and kept for all maps of the page. */
-const paths = new Map<Coast, Path2D>();
+interface Shape {
+  area: Path2D;
+  /** Without the cuts along the 180th meridian, where land goes on. */
+  shore: Path2D;
+}
 
-function pathOf(coast: Coast): Path2D {
-  const known = paths.get(coast);
+/** Made when a map first comes near, and kept for all maps of the page. */
+const shapes = new Map<Coast, Shape>();
+
+function shapeOf(coast: Coast): Shape {
+  const known = shapes.get(coast);
   if (known) return known;
-  const path = new Path2D();
+  const area = new Path2D();
+  const isCut = coast.bbox?.some((side) => Math.abs(side) === 180);
+  const shore = isCut ? new Path2D() : area;
   for (const ring of coast.geometry.coordinates) {
     ring.forEach(([longitude = 0, latitude = 0], index) => {
-      path[index === 0 ? 'moveTo' : 'lineTo'](...place(longitude, latitude));
+      const point = place(longitude, latitude);
+      area[index === 0 ? 'moveTo' : 'lineTo'](...point);
+      const isAlongCut = Math.abs(longitude) === 180 && ring[index - 1]?.[0] === longitude;
+      if (isCut) shore[index === 0 || isAlongCut ? 'moveTo' : 'lineTo'](...point);
     });
-    path.closePath();
   }
-  paths.set(coast, path);
-  return path;
+  const shape = { area, shore };
+  shapes.set(coast, shape);
+  return shape;
 }
 
 /**
@@ -65,8 +78,7 @@ export class LandLayer extends L.Layer {
     this.#canvas.height = size.y * density;
     this.#canvas.style.width = `${size.x}px`;
     L.DomUtil.setPosition(this.#canvas, map.containerPointToLayerPoint([0, 0]));
-    context.fillStyle = '#e2e8d5';
-    context.strokeStyle = '#94a3b8';
+    context.fillStyle = LAND;
     context.lineWidth = 1 / world;
 
     // Three times side by side, since places can stand beyond the edge of the world.
@@ -77,8 +89,14 @@ export class LandLayer extends L.Layer {
         const [[x0, y0], [x1, y1]] = [place(west, north), place(east, south)];
         if (x1 * world < -shift || x0 * world > size.x - shift || y1 * world < top || y0 * world > top + size.y)
           continue;
-        context.fill(pathOf(coast), 'evenodd');
-        context.stroke(pathOf(coast));
+        const { area, shore } = shapeOf(coast);
+        context.fill(area, 'evenodd');
+        if (shore !== area) {
+          context.strokeStyle = LAND; // covers the seam
+          context.stroke(area);
+        }
+        context.strokeStyle = SHORE;
+        context.stroke(shore);
       }
     }
   }

@@ -75,10 +75,12 @@ export class TableModel extends Store<State> {
       columns.map(({ key }) => cell(values[key]).toLocaleLowerCase()).join('\n'),
     );
     const texts = this.#texts;
-    return rows.filter(
+    const found = rows.filter(
       ({ values }, index) =>
         texts[index]?.includes(words) && wanted.every(([column, value]) => token(values[column]) === value),
     );
+    const shown = this.state.rows; // charts are drawn again when they change
+    return found.length === shown.length && found.every((row, index) => row === shown[index]) ? shown : found;
   }
 }
 

@@ -60,6 +60,15 @@ test.each<[string, FakeHost, string]>([
 
 test('the page loads one image after the other, and none that nobody waits for', async () => {
   const host = hostWith(png(5_000));
+  const answer = host.answers['output.preview'];
+  let go = () => {};
+  const gone = new Promise<void>((resolve) => {
+    go = resolve;
+  });
+  host.answers['output.preview'] = async (input) => {
+    await gone;
+    return answer?.(input) ?? refusal('OUTPUT_NOT_FOUND', 'output.preview');
+  };
   const closed = new AbortController();
   const first = load(host, closed.signal, 'first.png');
   const second = load(host, closed.signal, 'second.png');
@@ -69,6 +78,7 @@ test('the page loads one image after the other, and none that nobody waits for',
   const fourth = load(host, undefined, 'fourth.png');
   await expect.poll(() => host.requests.length).toBe(1);
   closed.abort();
+  go();
   await Promise.all([first, second, third].map((loading) => expect(loading).rejects.toThrow()));
   await expect(third).rejects.toThrow('Gone.');
   await fourth;
