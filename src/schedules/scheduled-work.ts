@@ -1,0 +1,110 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { AgentStore, Marks } from '../agents/service.js';
+import type { CollectionSettingsSchema, ScheduleSchema } from '../contracts/schedules/schedule.js';
+import type { AgentRuntime } from '../executions/service.js';
+import { AgentStoreError } from '../kernel/errors.js';
+import { type Ask, explained } from './ask.js';
+import { refused } from './refusals.js';
+import { type ReportServices, writeRunReport } from './run-report.js';
+import { scheduledTask } from './scheduled-task.js';
+import type { Run } from './state.js';
+
+export interface WorkServices extends ReportServices {
+  readonly agents: Pick<AgentStore, 'get'>;
+  readonly marks: Marks;
+  readonly runtime: Pick<AgentRuntime, 'isBusy'>;
+  /** Hears of every run that has ended. */
+  readonly onRunEnded: (run: Run) => void;
+}
+
+export interface Assignment {
+  readonly schedule: ScheduleSchema;
+  readonly run: Run;
+  /** What schedules in agent mode collect. */
+  readonly collection: CollectionSettingsSchema;
+  readonly signal: AbortSignal;
+  readonly onProgress: (stage: string, fields?: Partial<Run>) => Promise<void>;
+}
+
+const LOOK_MS = 250;
+
+/** What the application does with a due task. */
+export class ScheduledWork {
+  readonly #ask: Ask;
+
+  constructor(private readonly services: WorkServices) {
+    this.#ask = explained(services.ask);
+  }
+
+  isAgentBusy(agentId: string): boolean {
+    const { marks, runtime } = this.services;
+    return marks.starting.has(agentId) || runtime.isBusy(agentId);
+  }
+
+  async canSchedule(agentId: string): Promise<boolean> {
+    const { marks, agents } = this.services;
+    if (marks.switchingWorkspace || marks.removingConnection) return false; // no execution could start now
+    if (marks.deleting.has(agentId) || marks.organizing.has(agentId)) return false;
+    try {
+      return !(await agents.get(agentId)).archived;
+    } catch (error) {
+      if (error instanceof AgentStoreError && error.code === 'AGENT_NOT_FOUND') return false;
+      throw error;
+    }
+  }
+
+  async requireSchedulable(agentId: string): Promise<void> {
+    if (await this.canSchedule(agentId)) return;
+    throw refused('Restore the Agent before creating, editing or resuming its schedules.');
+  }
+
+  /** Has the agent do the task. Fails when it does not succeed. */
+  async run({ schedule, run, collection, signal, onProgress }: Assignment): Promise<void> {
+    const { agentId } = schedule;
+    const task = scheduledTask(schedule, run.scheduledFor, agentId === 'daily-manager' ? collection : undefined);
+    if (signal.aborted) throw cancelled();
+    await onProgress('starting Agent');
+    let outcome = await this.#ask('execution.start', {
+      target: { id: agentId, name: agentId, kind: 'agent' },
+      intent: 'activation',
+      activationScope: `schedule:${schedule.id}`,
+      prompt: `${task}\n${deliveryRule(run)}`,
+    });
+    const { id: executionId } = outcome;
+    await onProgress('Agent running', { executionId });
+    while (outcome.status === 'running') {
+      if (signal.aborted) {
+        await this.#ask('execution.cancel', { executionId });
+        throw cancelled();
+      }
+      await wait(LOOK_MS, undefined, { signal }).catch(() => {}); // a stop is not kept waiting
+      outcome = await this.#ask('execution.status', { executionId });
+    }
+    if (outcome.status !== 'succeeded') {
+      throw new Error(`Agent ${outcome.status}: ${outcome.failure?.code ?? 'unknown'}; inspect execution record.`);
+    }
+    await onProgress('publishing scheduled result');
+  }
+
+  /** Gives the run with what became of its files. */
+  async published(workspace: string, run: Run): Promise<Run> {
+    try {
+      await writeRunReport({ ...this.services, ask: this.#ask }, workspace, run);
+      return { ...run, publication: 'saved' };
+    } catch (error) {
+      console.error(`The result of the scheduled run ${run.id} was not published:`, error);
+      return { ...run, publication: 'failed' };
+    }
+  }
+
+  ended(run: Run): void {
+    this.services.onRunEnded(run);
+  }
+}
+
+const cancelled = () => new Error('Scheduled work cancelled.');
+
+const deliveryRule = ({ outputPath }: Run): string => {
+  const folder = JSON.stringify(outputPath.replace(/result\.json$/, ''));
+  return `Publish user-facing task results with render_ui; keep working data in work/ using file tools. Save deliverables using pathBase: shared under ${folder}. Choose filenames and formats appropriate to the task (for example index.html for a dashboard or report.md for a written report).`;
+};
