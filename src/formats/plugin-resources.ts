@@ -13,12 +13,15 @@ export interface PluginResources {
 const indexes = ['index.js', 'index.mjs', 'index.ts'];
 
 export async function findPluginResources(folder: string): Promise<PluginResources> {
-  const extensions = (await entriesOf(join(folder, 'extensions'))).map(async (path) => {
-    if (await isFile(path)) return /(?<!\.d)\.[cm]?[jt]s$/.test(path) ? path : undefined;
-    return firstFile(indexes.map((name) => join(path, name)));
-  });
+  const extensions = (await entriesOf(join(folder, 'extensions'))).map(extensionModule);
   const skills = (await entriesOf(join(folder, 'skills'))).map((path) => firstFile([join(path, 'SKILL.md')]));
   return { extensions: await present(extensions), skills: await present(skills) };
+}
+
+/** The module of an extension that is a file or a folder; undefined for everything else. */
+export async function extensionModule(path: string): Promise<string | undefined> {
+  if (await isFile(path)) return /(?<!\.d)\.[cm]?[jt]s$/.test(path) ? path : undefined;
+  return firstFile(indexes.map((name) => join(path, name)));
 }
 
 async function entriesOf(folder: string): Promise<string[]> {

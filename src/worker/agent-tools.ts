@@ -3,6 +3,8 @@ import type { AgentSessionOptions, Tool } from '@ulmira/pi-runtime';
 import { isCodemodeEnabled } from '../contracts/agents/agent-configuration.js';
 import type { AgentContext } from '../contracts/agents/agent-context.js';
 import { excludedResourceTools } from '../contracts/agents/resource-selection.js';
+import { createConfinedBashTool } from './bash/confined-bash.js';
+import type { PiCoding } from './coding/pi-coding.js';
 import type { Exchanges } from './exchanges.js';
 import { createBasicTools } from './tools/basic-tools.js';
 import { createRuruvevevTool, type InvokeOperation } from './tools/operation-tool.js';
@@ -10,8 +12,13 @@ import { createRenderUiTool } from './tools/render-ui.js';
 import { ResourceSnapshot } from './tools/resource-snapshot.js';
 import { createWriteOutputTool } from './tools/write-output.js';
 
-/** The application's own tools, as far as they exist. */
-export function agentTools(context: AgentContext, exchanges: Exchanges, dataDirectory: string): Tool[] {
+/** The application's own tools, as far as they exist, with those for the files that the agent works on. */
+export function agentTools(
+  context: AgentContext,
+  exchanges: Exchanges,
+  dataDirectory: string,
+  coding?: PiCoding,
+): Tool[] {
   const excluded = excludedResourceTools(context.resourceSelection);
   const hasTool = (name: string) => !excluded.includes(name) && tools.some((tool) => tool.name === name);
   const snapshot = new ResourceSnapshot(context);
@@ -23,13 +30,26 @@ export function agentTools(context: AgentContext, exchanges: Exchanges, dataDire
     }
     return envelope;
   };
+  const files = { authorize: exchanges.authorizeFileRead, dataDirectory, hasTool };
   const tools: Tool[] = [
-    ...createBasicTools(context, { authorize: exchanges.authorizeFileRead, dataDirectory, hasTool }, snapshot),
+    ...(coding?.tools(snapshot) ?? createBasicTools(context, files, snapshot)),
+    ...(context.bash && !coding ? [createConfinedBashTool(context, dataDirectory)] : []),
     createRuruvevevTool(invoke),
     createWriteOutputTool(exchanges),
     createRenderUiTool(exchanges),
   ];
   return tools;
+}
+
+/** One tool for each thing that the accounts of the task can do. Most tasks have none, and the contracts take time to load. */
+export async function accountTools(
+  { connections = [], selectedConnectionIds: selected }: AgentContext,
+  { invokeOperation }: Pick<Exchanges, 'invokeOperation'>,
+): Promise<Tool[]> {
+  const ofTask = connections.filter(({ connectionId }) => selected?.includes(connectionId) ?? true);
+  if (ofTask.length === 0) return [];
+  const { createConnectorTools } = await import('./tools/connector-tools.js');
+  return createConnectorTools(ofTask, invokeOperation);
 }
 
 /** What of the tools at hand the agent may use as it is configured. Runs for the application itself have none. */
@@ -43,7 +63,8 @@ export function chooseTools(
   const names = [...customTools.map(({ name }) => name), ...(codemode ? ['codemode'] : [])];
   return {
     customTools,
-    tools: context?.sharedPiPackages?.length ? '*' : names, // nobody knows beforehand what plug-ins bring
+    // Nobody knows beforehand what plug-ins and projects bring.
+    tools: context?.coding || context?.sharedPiPackages?.length ? '*' : names,
     excludeTools: [
       ...excluded,
       ...(codemode ? [] : ['codemode']),

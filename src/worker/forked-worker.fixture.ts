@@ -17,14 +17,17 @@ const terminal: ReadonlySet<string> = new Set<WorkerEvent['type']>(['completed',
 export async function buildWorker(): Promise<string> {
   const outdir = resolve(import.meta.dirname, '../../.cache', `worker-${randomUUID()}`);
   await build({
-    entryPoints: [join(import.meta.dirname, 'main.ts')],
+    entryPoints: {
+      main: join(import.meta.dirname, 'main.ts'),
+      'script.thread': resolve(import.meta.dirname, '../../packages/pi-runtime/src/codemode/script.thread.ts'),
+    },
     outdir,
     bundle: true,
     splitting: true,
     platform: 'node',
     format: 'esm',
     conditions: ['ulmira-source'],
-    external: ['undici'], // CommonJS that is asked for by name at run time
+    external: ['undici', 'quickjs-emscripten'], // they look for what lies beside them
     banner: { js: "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);" },
     logLevel: 'error',
   });

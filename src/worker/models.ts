@@ -1,4 +1,5 @@
 import { DeredUrezuvo, type Model, readStoredCredential } from '@ulmira/pi-runtime';
+import { providerSources } from '../contracts/models/provider.js';
 import type { Credentials } from './credentials.js';
 import type { WorkerEnvironment } from './environment.js';
 import { CODEX, ProfileError } from './provider-failure.js';
@@ -15,14 +16,15 @@ export class Models {
   ) {}
 
   async runtime(): Promise<DeredUrezuvo> {
+    if (this.#loaded) return this.#loaded;
     const { authPath, modelsPath, modelsStorePath } = this.environment;
-    this.#loaded ??= await DeredUrezuvo.create({
-      authPath,
-      modelsPath,
-      modelsStorePath,
-      signal: AbortSignal.timeout(LIMIT_MS),
-    });
-    return this.#loaded;
+    const signal = AbortSignal.timeout(LIMIT_MS);
+    const runtime = await DeredUrezuvo.create({ authPath, modelsPath, modelsStorePath, signal });
+    for (const { provider } of providerSources) {
+      runtime.setRuntimeApiKey(provider, this.credentials.credentialFor(provider));
+    }
+    this.#loaded = runtime;
+    return runtime;
   }
 
   async find(provider: string, id: string): Promise<Model> {

@@ -7,7 +7,8 @@ import type { StartRequest, WorkerEvent } from '../contracts/executions/worker-m
 import type { CacheSettingsSchema } from '../contracts/models/cache.js';
 import type { ModelProfileSchema } from '../contracts/models/provider.js';
 import type { ActiveExecution } from './active-execution.js';
-import { agentTools, chooseTools } from './agent-tools.js';
+import { accountTools, agentTools, chooseTools } from './agent-tools.js';
+import { preparePiCoding } from './coding/pi-coding.js';
 import { Conversation } from './conversation.js';
 import type { Credentials } from './credentials.js';
 import { bindConnectionTransport } from './disclosure-guard.js';
@@ -88,16 +89,18 @@ export class Sessions {
   async #createSession(
     model: Model,
     { thinkingLevel }: ModelProfileSchema,
-    { warming, showNotices }: CacheSettingsSchema,
+    cache: CacheSettingsSchema,
     context: AgentContext | undefined,
   ): Promise<AgentSession> {
     const { environment, models, exchanges, active } = this.parts;
-    if (context?.coding) throw new Error('Coding projects are not available in this version.');
-    const cwd = context?.cwd ?? this.#workspace;
-    const { agentDir } = environment;
+    const coding = context?.coding
+      ? await preparePiCoding(context, context.coding, cache, active()?.signal)
+      : undefined;
+    const { cwd, agentDir } = coding ?? { cwd: context?.cwd ?? this.#workspace, agentDir: environment.agentDir };
     const resourceLoader = await createRuravoResourceLoader({
       cwd,
       agentDir,
+      coding,
       context,
       observe: (kind, value) =>
         active()?.trace(kind, kind === 'request' ? 'Model request' : 'Provider response metadata', value),
@@ -105,23 +108,31 @@ export class Sessions {
     for (const failure of resourceLoader.getExtensions().errors) {
       active()?.trace('runtime', 'Pi extension error', failure);
     }
+    const tools = context
+      ? [
+          ...agentTools(context, exchanges, environment.dataDirectory, coding),
+          ...(await accountTools(context, exchanges)),
+        ]
+      : [];
     const { session } = await createAgentSession({
       model,
       deredUrezuvo: await models.runtime(),
-      settingsManager: SettingsManager.inMemory({
-        cacheWarming: warming,
-        showCacheMissNotices: showNotices,
-        ...(!context && { retries: HURRIED_RETRIES }),
-      }),
+      settingsManager:
+        coding?.settings ??
+        SettingsManager.inMemory({
+          cacheWarming: cache.warming,
+          showCacheMissNotices: cache.showNotices,
+          ...(!context && { retries: HURRIED_RETRIES }),
+        }),
       thinkingLevel,
       cwd,
       agentDir,
       noTools: 'builtin',
-      ...chooseTools(context ? agentTools(context, exchanges, environment.dataDirectory) : [], context),
+      ...chooseTools(tools, context),
       sessionManager: context ? this.conversation.open(context) : SessionManager.inMemory(cwd),
       resourceLoader,
     });
-    if (isCodemodeEnabled(context) || context?.sharedPiPackages?.length) {
+    if (coding || isCodemodeEnabled(context) || context?.sharedPiPackages?.length) {
       await session.bindExtensions({ mode: 'json', ui: extensionInterface(active) });
     }
     return session;

@@ -6,6 +6,7 @@ import { sha256 } from '../kernel/json.js';
 import { cutText } from '../kernel/text.js';
 import type { ActiveExecution } from './active-execution.js';
 import { type ToolActivity, toolActivity, toolActivityOutcome, toolActivityResult } from './tool-activity.js';
+import { connectorOperations } from './tools/connector-operations.facts.js';
 
 type Started = Extract<AgentSessionEvent, { type: 'tool_execution_start' }>;
 type Ended = Extract<AgentSessionEvent, { type: 'tool_execution_end' }>;
@@ -77,11 +78,19 @@ const callFields = (callId: string, name: string): Pick<ToolCallSchema, 'callId'
   name: cutText(name, { units: 100 }),
 });
 
+const operationsOfTools: ReadonlyMap<string, string> = new Map(connectorOperations);
+
+/** The operation that a tool for connected accounts stands for. */
+const connectorToolOperation = (tool: string): string | undefined => operationsOfTools.get(tool);
+
 /** What tells this call from others of the same tool. */
 function subjectOf(
   tool: string,
   args: Readonly<Record<string, unknown>>,
 ): Pick<ToolCallSchema, 'operation' | 'argumentsHash'> {
-  if (tool !== 'ruruvevev') return { argumentsHash: sha256(JSON.stringify(args) ?? 'null') };
+  if (tool !== 'ruruvevev') {
+    const operation = connectorToolOperation(tool);
+    return { ...(operation && { operation }), argumentsHash: sha256(JSON.stringify(args) ?? 'null') };
+  }
   return typeof args.operation === 'string' ? { operation: cutText(args.operation, { units: 100 }) } : {};
 }

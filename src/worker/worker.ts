@@ -6,6 +6,7 @@ import { readEnvironment } from './environment.js';
 import { Exchanges } from './exchanges.js';
 import { ExecutionRun } from './execution-run.js';
 import { Models } from './models.js';
+import { rehearse } from './rehearsal.js';
 import { Sessions } from './sessions.js';
 
 /** Runs the executions of one target, one at a time, and hears the host meanwhile. */
@@ -13,6 +14,7 @@ export class Worker {
   #active: ActiveExecution | undefined;
   readonly #credentials: Credentials;
   readonly #exchanges = new Exchanges(() => this.#active);
+  readonly #models: Models;
   readonly #sessions: Sessions;
   readonly #run: ExecutionRun;
 
@@ -25,12 +27,20 @@ export class Worker {
     const models = new Models(environment, credentials);
     const exchanges = this.#exchanges;
     this.#credentials = credentials;
+    this.#models = models;
     this.#sessions = new Sessions({ environment, credentials, models, exchanges, active: () => this.#active, post });
     this.#run = new ExecutionRun(environment, credentials, models, this.#sessions);
   }
 
   receive(request: WorkerRequest): void {
     switch (request.type) {
+      case 'prepare':
+        // What fails here fails again with the first question, and is told there.
+        void this.#models
+          .find(request.provider, request.model)
+          .then(rehearse)
+          .catch(() => {});
+        break;
       case 'start':
         void this.#start(request);
         break;

@@ -1,5 +1,7 @@
 export * from './agent/index.js';
+export * from './codemode/index.js';
 export * from './extensions/index.js';
+export * from './mcp/index.js';
 export * from './models/index.js';
 export * from './providers/index.js';
 export * from './resources/index.js';

@@ -179,8 +179,29 @@ export interface Tool extends ToolSchema {
   readonly label: string;
   /** Rules for using the tool that go into the system prompt of sessions that have it. */
   readonly promptGuidelines?: readonly string[];
+  /** Its calls wait for each other, also those of a script that makes several at once. */
   readonly executionMode?: 'sequential';
   /** The tool refuses wrong arguments itself, in better words than the runtime finds for its parameters. */
   readonly checksArguments?: true;
-  execute(callId: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<ToolResult>;
+  /** Requests leave the tool out until the model has searched for it: one of very many would only cost room. */
+  readonly isDeferred?: boolean;
+  /** `others` is there in a run of a session. */
+  execute(
+    callId: string,
+    args: Record<string, unknown>,
+    signal?: AbortSignal,
+    others?: SessionTools,
+  ): Promise<ToolResult>;
+}
+
+/** All tools of a session, for those among them that work with the others. */
+export interface SessionTools {
+  readonly all: readonly Tool[];
+  /**
+   * Runs a call as if the model had made it, with the same checks and events, under an id of its own. Rejects when the
+   * run is stopped.
+   */
+  call(name: string, args: Record<string, unknown>, signal: AbortSignal): Promise<ToolResult & { isError: boolean }>;
+  /** From the next request on, the model sees these tools. */
+  show(names: readonly string[]): void;
 }

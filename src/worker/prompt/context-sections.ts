@@ -29,13 +29,7 @@ export function contextSections(tools: ReadonlySet<string>, context: AgentContex
     managesApplication && id === 'create-agent' && context.ownership === 'system' && administration,
     managesApplication && context.capabilityHarness && capabilityHarness,
     has(context.sharedPiPackages) && plugins,
-    has(context.resourceWarnings) && [
-      `Resource availability notices: ${json(context.resourceWarnings)}.`,
-      'Continue with what is available.',
-      'Explain problems with sign-ins or missing resources, and say exactly which requested steps were not run or not verified.',
-      'Never invent results, silently switch accounts, reinstall resources or grant yourself tools.',
-      'Do not ask for setup while independent work can be completed.',
-    ],
+    has(context.resourceWarnings) && resourceNotices(context.resourceWarnings),
     has(context.connectionWarnings) && [
       `Connection setup notices: ${json(context.connectionWarnings)}.`,
       'Name the unavailable resources to the user, continue independent work, and report what was left incomplete.',
@@ -84,10 +78,7 @@ export function contextSections(tools: ReadonlySet<string>, context: AgentContex
       'These paths were excluded from this execution.',
       'Continue independent work and explain any task limitations; never claim to have read unavailable inputs.',
     ],
-    has(context.inputs) && [
-      `Selected read-only input paths: ${json(context.inputs)}.`,
-      'Resolve these exact paths when reading the selected inputs; their contents are not preloaded.',
-    ],
+    has(context.inputs) && selectedInputs(context.inputs),
     has(context.uploadedFiles) && [
       `Uploaded user files in work/uploads: ${json(context.uploadedFiles)}.`,
       "Do not assume how to use uploaded files; only read or process them according to the user's instructions.",
@@ -97,6 +88,19 @@ export function contextSections(tools: ReadonlySet<string>, context: AgentContex
   ];
   return sections.flatMap((section) => (section && section.length > 0 ? [section.join(' ')] : []));
 }
+
+export const resourceNotices = (warnings: readonly string[]): string[] => [
+  `Resource availability notices: ${json(warnings)}.`,
+  'Continue with what is available.',
+  'Explain problems with sign-ins or missing resources, and say exactly which requested steps were not run or not verified.',
+  'Never invent results, silently switch accounts, reinstall resources or grant yourself tools.',
+  'Do not ask for setup while independent work can be completed.',
+];
+
+export const selectedInputs = (paths: readonly string[]): string[] => [
+  `Selected read-only input paths: ${json(paths)}.`,
+  'Resolve these exact paths when reading the selected inputs; their contents are not preloaded.',
+];
 
 /** A selection can name tools that this version does not have. */
 const available = (selection: ResourceSelectionSchema, tools: ReadonlySet<string>): ResourceSelectionSchema => ({

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type ExtensionFactory, findSkills, type LoadedSkills } from '@ulmira/pi-runtime';
@@ -18,9 +19,10 @@ export async function loadPlugins(folders: readonly string[]): Promise<LoadedPlu
 }
 
 /** The module is loaded with the session, where one that fails is named and left out. */
-function extensionAt(path: string): ExtensionFactory {
+export function extensionAt(path: string): ExtensionFactory {
   const load: ExtensionFactory = async (session) => {
-    const module: { default?: unknown } = await import(pathToFileURL(path).href);
+    const { mtimeMs } = await stat(path); // a module that has changed is loaded again
+    const module: { default?: unknown } = await import(`${pathToFileURL(path).href}?${mtimeMs}`);
     if (typeof module.default !== 'function') throw new Error('Its default export must be an ExtensionFactory.');
     await module.default(session);
   };

@@ -1,6 +1,7 @@
 import type { Message } from '@ulmira/pi-runtime';
 import { expect, test } from 'vitest';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { emptyResourceSelection } from '../../contracts/agents/resource-selection.js';
 import { agentTools } from '../agent-tools.js';
 import { Exchanges } from '../exchanges.js';
 import { sampleAgent } from './agent.fixture.js';
@@ -66,3 +67,13 @@ test('requests and answers can be watched, and the model does not see again what
   const messages: Message[] = [{ role: 'user', content: 'hello', timestamp: 0 }];
   expect(await runner.emit('context', { messages })).toEqual({ messages });
 });
+
+test.skipIf(process.platform === 'darwin')(
+  'an agent whose Bash cannot run here is told so, and of no other use of it',
+  async () => {
+    const context = { ...sampleAgent, bash: true, resourceSelection: emptyResourceSelection() };
+    const prompt = (await load(context)).getSystemPrompt(agentTools(context, new Exchanges(() => undefined), '/data'));
+    expect(prompt).toContain('"bash: Confined Bash is currently provisioned for macOS only."]. Continue');
+    expect(prompt).not.toContain('Confined bash tool is also enabled');
+  },
+);

@@ -1,6 +1,9 @@
 import { join } from 'node:path';
-import { DefaultResourceLoader, type ExtensionFactory } from '@ulmira/pi-runtime';
+import { createCodemodeExtension, DefaultResourceLoader, type ExtensionFactory } from '@ulmira/pi-runtime';
+import { isCodemodeEnabled } from '../../contracts/agents/agent-configuration.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { bashAvailability } from '../../formats/bash-availability.js';
+import type { PiCoding } from '../coding/pi-coding.js';
 import { agentSkills } from './agent-skills.js';
 import { compactCompletedOutputToolCalls } from './completed-outputs.js';
 import { loadPlugins } from './plugins.js';
@@ -15,6 +18,7 @@ export interface RuravoLoaderOptions {
   readonly agentDir: string;
   /** Runs that belong to no agent have none. */
   readonly context?: AgentContext;
+  readonly coding?: PiCoding;
   readonly observe?: Observe;
 }
 
@@ -23,11 +27,15 @@ export interface RuravoLoaderOptions {
  * execution began. On the disk, only the plug-ins that the agent has selected are looked at.
  */
 export async function createRuravoResourceLoader(options: RuravoLoaderOptions): Promise<DefaultResourceLoader> {
-  const { cwd, agentDir, context, observe } = options;
+  const { cwd, agentDir, context, coding, observe } = options;
+  const observers = observe ? [requestObserver(observe)] : [];
+  if (coding) return coding.createLoader({ observe, observers });
   const own = context ? agentSkills(context) : [];
   const plugins = await loadPlugins(context?.sharedPiPackages ?? []);
   const skills = [...own, ...plugins.skills.skills.filter(({ name }) => own.every((skill) => skill.name !== name))];
   const instructions = context?.resources['AGENTS.md'];
+  const { reason: noBash = null } = context?.bash ? await bashAvailability() : {};
+  const told = context && noBash ? withWarning(context, `bash: ${noBash}`) : context;
   const loader = new DefaultResourceLoader({
     cwd,
     agentDir,
@@ -35,12 +43,24 @@ export async function createRuravoResourceLoader(options: RuravoLoaderOptions): 
     skills: () => ({ skills, diagnostics: plugins.skills.diagnostics }),
     contextFiles: () =>
       context && instructions !== undefined ? [{ path: join(context.cwd, 'AGENTS.md'), content: instructions }] : [],
-    systemPrompt: (_base, tools) => createSystemPrompt(new Set(tools.map(({ name }) => name)), context),
-    extensionFactories: [...(observe ? [requestObserver(observe)] : []), ...plugins.extensions],
+    systemPrompt: (_base, tools) => {
+      const names = tools.map(({ name }) => name).filter((name) => name !== 'bash' || !noBash);
+      return createSystemPrompt(new Set(names), told);
+    },
+    extensionFactories: [
+      ...(isCodemodeEnabled(context) ? [createCodemodeExtension()] : []),
+      ...observers,
+      ...plugins.extensions,
+    ],
   });
   await loader.reload();
   return loader;
 }
+
+const withWarning = (context: AgentContext, warning: string): AgentContext => ({
+  ...context,
+  resourceWarnings: [...(context.resourceWarnings ?? []), warning],
+});
 
 const requestObserver =
   (observe: Observe): ExtensionFactory =>

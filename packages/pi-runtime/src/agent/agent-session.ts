@@ -22,12 +22,12 @@ export class AgentSession {
   private run: AbortController | undefined;
   private isDisposed = false;
 
-  constructor(parts: Omit<SessionState, 'queue' | 'emit'>) {
+  constructor(parts: Omit<SessionState, 'queue' | 'found' | 'emit'>) {
     const emit = (event: AgentSessionEvent) => {
       for (const listener of [...this.listeners]) listener(event);
     };
     const queue = new InputQueue((steering, followUp) => emit({ type: 'queue_update', steering, followUp }));
-    this.state = { ...parts, queue, emit };
+    this.state = { ...parts, queue, found: new Set(), emit };
     this.calls = new ModelCalls(this.state, (newest) => this.warmer.answered(newest));
     this.warmer = new CacheWarmer(
       async (request, signal) => (await this.calls.ask(request, 'cache_warm', signal)).message,

@@ -7,7 +7,7 @@ import { answerLimit } from './compaction.js';
 import type { MessageUpdate } from './events.js';
 import type { AnsweredRequest, ModelRequest } from './model-request.js';
 import { requestMessages } from './request-messages.js';
-import type { SessionState } from './session-state.js';
+import { offeredTools, type SessionState } from './session-state.js';
 import { instructionTokens } from './tokens.js';
 
 const HEARD = new Set<StreamEvent['type']>(['thinking_start', 'thinking_delta', 'thinking_end', 'text_delta']);
@@ -24,12 +24,12 @@ export class ModelCalls {
    * Nothing when the run is stopped before a request goes out.
    */
   async answer(signal: AbortSignal): Promise<Answer | undefined> {
-    const { model, thinkingLevel, manager, extensions, agent, emit } = this.state;
+    const { model, thinkingLevel, manager, extensions, emit } = this.state;
     const history = modelHistory(manager.entries);
     const { messages } = await extensions.emit('context', { messages: requestMessages(history) });
     if (signal.aborted) return undefined;
 
-    const context = { systemPrompt: this.state.systemPrompt(), tools: agent.tools, messages };
+    const context = { systemPrompt: this.state.systemPrompt(), tools: offeredTools(this.state), messages };
     const maxTokens = answerLimit(history, model, () => instructionTokens(this.state));
     const request = { model, thinkingLevel, maxTokens, context };
     const sentAt = Date.now();
@@ -114,7 +114,7 @@ function withOwnCallIds(message: AssistantMessage): AssistantMessage {
 }
 
 /** Nine letters and digits are accepted by every provider. */
-const newCallId = () =>
+export const newCallId = (): string =>
   randomInt(36 ** 9)
     .toString(36)
     .padStart(9, '0');

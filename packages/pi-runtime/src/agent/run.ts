@@ -1,8 +1,16 @@
 import { modelHistory } from '../session/history.js';
-import type { AssistantMessage, ImagePart, StopReason, ToolCallPart, ToolResult, UserMessage } from '../types.js';
+import type {
+  AssistantMessage,
+  ImagePart,
+  SessionTools,
+  StopReason,
+  ToolCallPart,
+  ToolResult,
+  UserMessage,
+} from '../types.js';
 import type { Answer } from './answer-stream.js';
 import { compact, isNearLimit } from './compaction.js';
-import type { ModelCalls } from './model-calls.js';
+import { type ModelCalls, newCallId } from './model-calls.js';
 import { cutCall, withoutFalseEnd } from './no-answer.js';
 import { Patience } from './patience.js';
 import { canBeAccepted } from './refused-content.js';
@@ -71,13 +79,28 @@ export class Run {
     return calls.length > 0;
   }
 
-  private async runTool(call: ToolCallPart): Promise<ToolResult & { isError: boolean }> {
-    const { agent, model, emit } = this.state;
+  private async runTool(call: ToolCallPart, signal = this.signal): Promise<ToolResult & { isError: boolean }> {
+    const { model, emit } = this.state;
     const about = { toolCallId: call.id, toolName: call.name };
     emit({ type: 'tool_execution_start', ...about, args: call.arguments });
-    const { isError, ...result } = await runToolCall(call, agent.tools, model, this.signal);
+    const { isError, ...result } = await runToolCall(call, this.tools(), model, signal);
     emit({ type: 'tool_execution_end', ...about, result, isError });
     return { ...result, isError };
+  }
+
+  private tools(): SessionTools {
+    const { agent, queue, found } = this.state;
+    return {
+      all: agent.tools,
+      call: async (name, args, signal) => {
+        signal.throwIfAborted();
+        if (queue.hasSteering) return NOT_RUN;
+        return this.runTool({ type: 'toolCall', id: newCallId(), name, arguments: args }, signal);
+      },
+      show: (names) => {
+        for (const name of names) found.add(name);
+      },
+    };
   }
 
   /** Gets ready for another attempt after a failed answer, of which nothing stays; false when it has to stand. */

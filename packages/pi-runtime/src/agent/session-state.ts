@@ -15,10 +15,16 @@ export interface SessionState {
   readonly manager: SessionManager;
   readonly extensions: ExtensionRunner;
   readonly queue: InputQueue;
+  /** The names of deferred tools that the model has searched for. */
+  readonly found: Set<string>;
   /** Rejects when the signal fires. */
   sleep(milliseconds: number, signal: AbortSignal): Promise<unknown>;
   emit(event: AgentSessionEvent): void;
 }
+
+/** The tools that requests tell the model of. */
+export const offeredTools = ({ agent, found }: Pick<SessionState, 'agent' | 'found'>): Tool[] =>
+  agent.tools.filter(({ name, isDeferred }) => !isDeferred || found.has(name));
 
 export interface Agent {
   /** Every request of the session goes through it. Replace it to look at requests, to change or to refuse them. */

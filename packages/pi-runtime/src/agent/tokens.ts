@@ -1,5 +1,5 @@
 import type { Message } from '../types.js';
-import type { SessionState } from './session-state.js';
+import { offeredTools, type SessionState } from './session-state.js';
 
 const IMAGE = 1500;
 const estimates = new WeakMap<Message, number>();
@@ -16,9 +16,9 @@ export function estimateTokens(message: Message): number {
 }
 
 /** What stands before the messages in every request. */
-export const instructionTokens = ({ systemPrompt, agent }: Pick<SessionState, 'systemPrompt' | 'agent'>): number =>
-  textTokens(systemPrompt()) +
-  textTokens(JSON.stringify(agent.tools.map(({ description, parameters }) => ({ description, parameters }))));
+export const instructionTokens = (state: Pick<SessionState, 'systemPrompt' | 'agent' | 'found'>): number =>
+  textTokens(state.systemPrompt()) +
+  textTokens(JSON.stringify(offeredTools(state).map(({ description, parameters }) => ({ description, parameters }))));
 
 function partTokens(part: Exclude<Message['content'], string>[number]): number {
   switch (part.type) {

@@ -1,4 +1,4 @@
-import type { Model, Tool, ToolCallPart, ToolResult } from '../types.js';
+import type { Model, SessionTools, ToolCallPart, ToolResult } from '../types.js';
 import { untilStopped } from '../until-stopped.js';
 import { cutText } from './cut-text.js';
 import { fitArguments } from './tool-arguments.js';
@@ -9,7 +9,7 @@ const MAX_TEXT = 400_000;
 /** Runs one call. Whatever goes wrong is a result too: the model reads it and goes on. */
 export async function runToolCall(
   { id, name, arguments: args, isCut }: ToolCallPart,
-  tools: readonly Tool[],
+  session: SessionTools,
   { contextWindow }: Model,
   signal: AbortSignal,
 ): Promise<ToolResult & { isError: boolean }> {
@@ -17,10 +17,10 @@ export async function runToolCall(
   const limit = Math.min(MAX_TEXT, Math.floor(contextWindow * 0.8));
   try {
     signal.throwIfAborted();
-    const tool = tools.find((candidate) => candidate.name === name);
-    if (!tool) throw new Error(`There is no tool "${name}". ${offer(tools)}`);
+    const tool = session.all.find((candidate) => candidate.name === name);
+    if (!tool) throw new Error(`There is no tool "${name}". ${offer(session.all)}`);
     if (isCut) throw new Error(CUT);
-    const running = Promise.resolve(tool.execute(id, fitArguments(tool, args), signal));
+    const running = Promise.resolve(tool.execute(id, fitArguments(tool, args), signal, session));
     const result = await untilStopped(running, signal);
     if (!isResult(result)) throw new Error(`The tool "${name}" has run, but what it answered is not a result.`);
     const content = result.content.map((part) =>
@@ -36,7 +36,7 @@ export async function runToolCall(
 const CUT =
   'Nothing was done: your answer reached its output limit in the middle of this call. Write less at once. Begin a long file with a part of it, and add the rest with further calls.';
 
-const offer = (tools: readonly Tool[]): string =>
+const offer = (tools: SessionTools['all']): string =>
   tools.length > 0 ? `You can call: ${tools.map((tool) => tool.name).join(', ')}.` : 'You have none in this session.';
 
 function isResult(value: unknown): value is ToolResult {

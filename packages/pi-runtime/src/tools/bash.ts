@@ -1,17 +1,34 @@
 import type { Tool, ToolResult } from '../types.js';
 import { builtinTool } from './builtin.js';
 import { OutputTail } from './output-tail.js';
-import { type BashOperations, processOperations } from './processes.js';
+import { type BashOperations, powerShell, processOperations } from './processes.js';
 
-export function createBashToolDefinition(
+const RULES =
+  'Shows the last 2000 lines or 50 KB of the output. A command is stopped after 300 seconds unless timeout says otherwise, and what it leaves running ends with the call.';
+
+export const createBashToolDefinition = (
   cwd: string,
   { operations = processOperations() }: { operations?: BashOperations } = {},
-): Tool {
-  return builtinTool({
+): Tool =>
+  shellTool(cwd, operations, {
     name: 'bash',
+    description: `Run a Bash command in the working folder. Each call is a new shell without input: pass what a program would ask for, and chain with && what belongs together. ${RULES}`,
+  });
+
+/** For Windows. */
+export const createPowerShellToolDefinition = (
+  cwd: string,
+  { operations = processOperations(process.env, powerShell) }: { operations?: BashOperations } = {},
+): Tool =>
+  shellTool(cwd, operations, {
+    name: 'powershell',
+    description: `Run a PowerShell command in the working folder. Each call is a new shell without input. ${RULES}`,
+  });
+
+function shellTool(cwd: string, operations: BashOperations, about: Pick<Tool, 'name' | 'description'>): Tool {
+  return builtinTool({
+    ...about,
     label: 'Run command',
-    description:
-      'Run a Bash command in the working folder. Each call is a new shell without input: pass what a program would ask for, and chain with && what belongs together. Shows the last 2000 lines or 50 KB of the output. A command is stopped after 300 seconds unless timeout says otherwise, and what it leaves running ends with the call.',
     parameters: {
       type: 'object',
       properties: {

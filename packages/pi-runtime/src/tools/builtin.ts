@@ -1,4 +1,4 @@
-import type { Tool, ToolResult } from '../types.js';
+import type { SessionTools, Tool, ToolResult } from '../types.js';
 import { defineTool } from './define.js';
 
 /** The part of JSON Schema in which this package's own tools describe their arguments. */
@@ -31,16 +31,16 @@ type ValueOf<F> = F extends { type: 'string' }
 
 interface Builtin<Schema extends ObjectField> extends Omit<Tool, 'parameters' | 'execute'> {
   readonly parameters: Schema;
-  run(args: ValueOf<Schema>, signal?: AbortSignal): Promise<ToolResult>;
+  run(args: ValueOf<Schema>, signal?: AbortSignal, others?: SessionTools): Promise<ToolResult>;
 }
 
 /** A tool whose arguments have the types of its schema; the session lets no others through. */
 export function builtinTool<const Schema extends ObjectField>({ run, ...tool }: Builtin<Schema>): Tool {
   return defineTool({
     ...tool,
-    async execute(_callId, args, signal) {
+    async execute(_callId, args, signal, others) {
       signal?.throwIfAborted();
-      return run(args as ValueOf<Schema>, signal);
+      return run(args as ValueOf<Schema>, signal, others);
     },
   });
 }

@@ -17,6 +17,7 @@ export function createEditToolDefinition(
   return builtinTool({
     name: 'edit',
     label: 'Edit file',
+    executionMode: 'sequential',
     description:
       'Change parts of a text file. Each edit replaces one passage, which must match the file exactly and stand in it only once. Give all changes of a file in one call: every oldText refers to the file as it is before the call, and either all edits are made or none.',
     parameters: {

@@ -7,7 +7,7 @@ import { createLsToolDefinition } from './ls.js';
 import { createReadToolDefinition } from './read.js';
 import { createWriteToolDefinition } from './write.js';
 
-export { createBashToolDefinition } from './bash.js';
+export { createBashToolDefinition, createPowerShellToolDefinition } from './bash.js';
 export { type FileContent, toUtf8 } from './content.js';
 export { defineTool } from './define.js';
 export { createEditToolDefinition, type EditOperations } from './edit.js';
@@ -16,7 +16,7 @@ export { createFindToolDefinition, type FindOperations, findOperations } from '.
 export { globMatcher } from './glob.js';
 export { createGrepToolDefinition, type GrepOperations, grepOperations } from './grep.js';
 export { createLsToolDefinition, type LsOperations } from './ls.js';
-export { type BashOperations, type ExecOptions, type ExecResult, processOperations } from './processes.js';
+export { type BashOperations, type ExecOptions, type ExecResult, powerShell, processOperations } from './processes.js';
 export { createReadToolDefinition, type ReadOperations } from './read.js';
 export { type TextMatcher, textMatcher } from './text-matcher.js';
 export { createWriteToolDefinition, type WriteOperations } from './write.js';

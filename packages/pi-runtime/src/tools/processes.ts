@@ -1,9 +1,10 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { constants } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { killGroup, spawnTied } from './spawn-tied.js';
 
 const DEFAULT_SECONDS = 300;
 const MAX_SECONDS = 3600;
@@ -16,7 +17,7 @@ export interface ExecOptions {
   /** In seconds, as the model asked for it. */
   readonly timeout?: number;
   /** Gets both the output and the errors, in the order of their arrival. */
-  onData(piece: Uint8Array): void;
+  onData(piece: Uint8Array, pipe: 'stdout' | 'stderr'): void;
 }
 
 export interface ExecResult {
@@ -29,28 +30,28 @@ export interface BashOperations {
   exec(command: string, cwd: string, options: ExecOptions): Promise<ExecResult>;
 }
 
-/** Runs commands on this computer. Nothing that a command started outlives it. */
-export function processOperations(env: NodeJS.ProcessEnv = process.env): BashOperations {
+/** The program that runs a command, and its arguments. */
+export type Shell = (command: string) => readonly [program: string, args: readonly string[]];
+
+const bash: Shell = (command) => [findBash(), ['-c', command]];
+export const powerShell: Shell = (command) => [
+  'powershell.exe',
+  ['-NoLogo', '-NoProfile', '-NonInteractive', '-Command', command],
+];
+
+/** Runs commands on this computer. Nothing that a command started outlives it, nor this process. */
+export function processOperations(env: NodeJS.ProcessEnv = process.env, shell = bash): BashOperations {
   return {
     async exec(command, cwd, { signal, timeout = DEFAULT_SECONDS, onData }) {
       const seconds = Math.min(Math.max(timeout, 1), MAX_SECONDS);
       const time = AbortSignal.timeout(seconds * 1000);
       const stop = AbortSignal.any(signal ? [signal, time] : [time]);
 
-      const child = spawn(findBash(), ['-c', command], {
-        cwd,
-        env,
-        detached: process.platform !== 'win32', // a group of its own, without a terminal to ask for passwords
-        windowsHide: true,
-        stdio: ['ignore', 'pipe', 'pipe'],
-      });
-      child.stdout.on('data', onData);
-      child.stderr.on('data', onData);
+      const child = spawnTied(...shell(command), { cwd, env, input: 'ignore' });
+      for (const pipe of ['stdout', 'stderr'] as const) child[pipe].on('data', (piece) => onData(piece, pipe));
       const exited = once(child, 'exit') as Promise<[number | null, NodeJS.Signals | null]>;
       const closed = new Promise((resolve) => child.once('close', resolve));
 
-      const killAtExit = () => killGroup(child, 'SIGKILL');
-      process.on('exit', killAtExit);
       try {
         await Promise.race([exited, once(stop, 'abort')]);
         const stopped = stop.aborted;
@@ -63,7 +64,6 @@ export function processOperations(env: NodeJS.ProcessEnv = process.env): BashOpe
         const [code, killer] = await exited;
         return { exitCode: code ?? 128 + (killer ? constants.signals[killer] : 0) };
       } finally {
-        process.off('exit', killAtExit);
         child.stdout.destroy();
         child.stderr.destroy();
       }
@@ -76,21 +76,6 @@ async function endGently(child: ChildProcess): Promise<void> {
   killGroup(child, 'SIGTERM');
   const end = Date.now() + GRACE_MS;
   while (Date.now() < end && killGroup(child, 0)) await sleep(20);
-}
-
-/** Whether there was anything left to signal. */
-function killGroup(child: ChildProcess, signal: NodeJS.Signals | 0): boolean {
-  if (child.pid === undefined) return false;
-  if (process.platform === 'win32') {
-    const isRunning = child.exitCode === null;
-    if (isRunning && signal !== 0) spawn('taskkill', ['/pid', String(child.pid), '/t', '/f'], { windowsHide: true });
-    return isRunning;
-  }
-  try {
-    return process.kill(-child.pid, signal);
-  } catch {
-    return false; // nobody is left in the group
-  }
 }
 
 /** On Windows the "bash" of the search path may belong to another system with other files. */

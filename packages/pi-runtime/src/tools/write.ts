@@ -13,6 +13,7 @@ export function createWriteToolDefinition(
   return builtinTool({
     name: 'write',
     label: 'Write file',
+    executionMode: 'sequential',
     description:
       'Create a text file, or replace the whole content of one. Missing folders are created. To change parts of a file use edit.',
     parameters: {

@@ -1,0 +1,2 @@
+export { createCodemodeExtension } from './codemode.js';
+export { createToolSearchExtension } from './tool-search.js';

@@ -1,0 +1,2 @@
+export { createMcpExtension, type McpOptions } from './extension.js';
+export { McpServers } from './mcp-servers.js';

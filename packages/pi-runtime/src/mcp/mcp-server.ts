@@ -1,0 +1,86 @@
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
+import { cutText } from '../agent/cut-text.js';
+import type { Tool, ToolResult } from '../types.js';
+import { PI_VERSION } from '../version.js';
+import type { ServerProcess, ServerProgram } from './server-process.js';
+import { toolResult } from './tool-result.js';
+
+/** The first start of a server may have to download it. */
+const START_MS = 120_000;
+const LIST_MS = 30_000;
+/** A call may take longer as long as the server tells of its progress. */
+const CALL_MS = 300_000;
+const MAX_TOOLS = 1000;
+const MAX_DESCRIPTION = 4000;
+
+/** A server that runs from its first use on, and again when it is used after its end. */
+export class McpServer {
+  private connection: Promise<Client> | undefined;
+  private process: ServerProcess | undefined;
+
+  constructor(
+    readonly name: string,
+    private readonly program: ServerProgram,
+  ) {}
+
+  async tools(): Promise<Tool[]> {
+    return this.use(async (client) => {
+      const tools: Tool[] = [];
+      let cursor: string | undefined;
+      do {
+        const page = await client.listTools({ cursor }, { timeout: LIST_MS });
+        for (const { name, title, description = name, inputSchema } of page.tools) {
+          tools.push({
+            name: `mcp_${this.name}_${name}`,
+            label: `${this.name}: ${title ?? name}`,
+            description: cutText(description, MAX_DESCRIPTION),
+            parameters: inputSchema,
+            checksArguments: true,
+            execute: (_callId, args, signal) => this.call(name, args, signal),
+          });
+        }
+        cursor = page.nextCursor;
+      } while (cursor !== undefined && tools.length < MAX_TOOLS);
+      return tools;
+    });
+  }
+
+  /** Also ends one that has yet to answer for the first time. */
+  async close(): Promise<void> {
+    await this.process?.close();
+  }
+
+  private call(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<ToolResult> {
+    const options = { signal, timeout: CALL_MS, resetTimeoutOnProgress: true, onprogress: () => {} };
+    return this.use(async (client) =>
+      toolResult((await client.callTool({ name, arguments: args }, undefined, options)) as CallToolResult),
+    );
+  }
+
+  private async use<Result>(work: (client: Client) => Promise<Result>): Promise<Result> {
+    this.connection ??= this.connect();
+    try {
+      return await work(await this.connection);
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      const lastWords = this.connection === undefined ? `\n${this.process?.complaint}` : '';
+      throw new Error(`The MCP server "${this.name}" failed. ${reason}${lastWords}`.trim());
+    }
+  }
+
+  private async connect(): Promise<Client> {
+    // Large, and needed by few.
+    const [{ Client }, { ServerProcess }] = await Promise.all([
+      import('@modelcontextprotocol/sdk/client/index.js'),
+      import('./server-process.js'),
+    ]);
+    const client = new Client({ name: 'pi-runtime', version: PI_VERSION });
+    this.process = new ServerProcess(this.program);
+    client.onclose = () => {
+      this.connection = undefined;
+    };
+    await client.connect(this.process, { timeout: START_MS });
+    return client;
+  }
+}

@@ -1,0 +1,63 @@
+/** What a command may do, in absolute paths. */
+export interface Confinement {
+  readonly root: string;
+  /** Holds the root, and other agents that nobody may reach. */
+  readonly agentsFolder: string;
+  readonly writable: string;
+  /** Stays as it is, although it lies in the writable tree. */
+  readonly fixed: string | undefined;
+  readonly inputs: readonly string[];
+  /** Trees that nobody reads, although they may lie in an input. */
+  readonly closed: readonly string[];
+  /** They can be read wherever they lie. */
+  readonly credentialFiles: readonly string[];
+  readonly hasNetwork: boolean;
+}
+
+const systemTrees = ['/System', '/usr', '/bin', '/sbin', '/Library', '/opt/homebrew', '/private/etc/ssl'];
+const systemFiles = [
+  '/',
+  '/dev/null',
+  '/dev/urandom',
+  '/dev/random',
+  '/private/etc/hosts',
+  '/private/etc/resolv.conf',
+  '/private/etc/localtime',
+];
+
+/** The text by which macOS confines a program. Later lines win, and those that do not apply stay empty. */
+export function sandboxProfile(confinement: Confinement): string {
+  const { root, agentsFolder, writable, fixed, inputs, closed, credentialFiles, hasNetwork } = confinement;
+  const readable = [...[root, ...inputs, ...credentialFiles, ...systemTrees].map(tree), ...systemFiles.map(file)];
+  const lines = [
+    '(version 1)',
+    '(deny default)',
+    '(allow process-fork)',
+    '(allow process-exec)',
+    '(allow sysctl-read)',
+    '(allow mach-lookup)',
+    '(allow network-outbound)',
+    '(deny network-outbound (remote unix-socket))',
+    '(allow network-outbound (remote unix-socket (path-literal "/private/var/run/mDNSResponder")))',
+    hasNetwork ? '' : '(deny network-outbound)',
+    '(allow file-read-metadata)',
+    `(allow file-read* ${readable.join(' ')})`,
+    `(allow file-write* ${tree(writable)} (literal "/dev/null"))`,
+    fixed === undefined ? '' : `(deny file-write* ${tree(fixed)})`,
+    closed.map((path) => `(deny file-read* ${tree(path)})`).join('\n'),
+    String.raw`(deny file-read* file-write* (regex "\\.ruravo(/|$)"))`,
+    `(deny file-read* file-write* (require-all ${tree(agentsFolder)} (require-not ${tree(root)})))`,
+    credentialFiles.length > 0 ? `(allow file-read* ${credentialFiles.map(tree).join(' ')})` : '',
+  ];
+  return lines.map((line) => `${line}\n`).join('');
+}
+
+const tree = (path: string): string => `(subpath ${quoted(path)})`;
+const file = (path: string): string => `(literal ${quoted(path)})`;
+
+function quoted(path: string): string {
+  if ([...path].some((character) => character < ' ')) {
+    throw new Error('Control characters are not supported in Bash paths.');
+  }
+  return JSON.stringify(path);
+}

@@ -1,0 +1,63 @@
+import { existsSync } from 'node:fs';
+import { delimiter } from 'node:path';
+import {
+  createBashToolDefinition,
+  createEditToolDefinition,
+  createFindToolDefinition,
+  createGrepToolDefinition,
+  createLsToolDefinition,
+  createPowerShellToolDefinition,
+  createReadToolDefinition,
+  createWriteToolDefinition,
+  type FileOperations,
+  fileOperations,
+  powerShell,
+  processOperations,
+  type Tool,
+} from '@ulmira/pi-runtime';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { shellEnvironment } from '../bash/shell-environment.js';
+import type { ResourceSnapshot } from '../tools/resource-snapshot.js';
+
+/** The runtime's own tools, with all that the user may do. Of the agent's resources they show what it began with. */
+export function codingTools(project: string, env: NodeJS.ProcessEnv, snapshot: ResourceSnapshot): Tool[] {
+  const reading: Pick<FileOperations, 'access' | 'readFile'> = {
+    access: async (path) => {
+      if (snapshot.textOf(path) === undefined) await fileOperations.access(path);
+    },
+    readFile: async (path, signal) => {
+      const text = snapshot.textOf(path);
+      return text === undefined ? fileOperations.readFile(path, signal) : Buffer.from(text);
+    },
+  };
+  const writing: FileOperations = {
+    ...fileOperations,
+    writeFile: async (path, text) => {
+      await fileOperations.writeFile(path, text);
+      await snapshot.renew(path);
+    },
+  };
+  return [
+    createReadToolDefinition(project, { operations: reading }),
+    createWriteToolDefinition(project, { operations: writing }),
+    createEditToolDefinition(project, { operations: writing }),
+    createGrepToolDefinition(project),
+    createFindToolDefinition(project),
+    createLsToolDefinition(project),
+    createBashToolDefinition(project, { operations: processOperations(env) }),
+    ...(process.platform === 'win32'
+      ? [createPowerShellToolDefinition(project, { operations: processOperations(env, powerShell) })]
+      : []),
+  ];
+}
+
+/** What the commands of a coding agent see: as little as those of others, but with the programs of the user. */
+export async function codingEnvironment({ cwd, skillEnv }: AgentContext): Promise<NodeJS.ProcessEnv> {
+  const { PATH, SSL_CERT_FILE = '', ...env } = await shellEnvironment(cwd, skillEnv);
+  return {
+    ...env,
+    PATH: [process.env.PATH, PATH].filter(Boolean).join(delimiter),
+    ...(existsSync(SSL_CERT_FILE) && { SSL_CERT_FILE }), // elsewhere it would keep programs from every secure address
+    ...(process.platform === 'win32' && { SystemRoot: process.env.SystemRoot }), // without it nothing starts there
+  };
+}
