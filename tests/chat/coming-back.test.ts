@@ -39,6 +39,29 @@ test('an answer goes on behind a closed window, and survives the end of the appl
   await third.log.getByText('Still here.').waitFor();
 });
 
+test('what the assistant hands over behind a closed window goes on when it opens again', async () => {
+  const { chat, provider, desktop } = await openChat();
+  let goOn = () => {};
+  const closed = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const handoff = { operation: 'agents.handoff', input: { targetId: 'network-query' } };
+  provider.script(
+    [{ text: 'One moment.' }, { wait: closed }, { call: 'ruruvevev', arguments: handoff }],
+    [{ text: 'The specialist takes over.' }],
+    [{ text: 'Room 5 is quiet.' }],
+  );
+  await chat.send('How is room 5?');
+  await chat.log.getByText('One moment.').waitFor();
+  await chat.page.close();
+  await expect.poll(() => desktop.application.ask('desktop.status'), patience).toMatchObject({ visible: false });
+  goOn();
+  await expect.poll(() => provider.requests.length, patience).toBe(2);
+  await desktop.application.invoke('desktop.show');
+  const later = await showChat(desktop);
+  await later.page.getByRole('region', { name: 'Agent handoff' }).getByText('Room 5 is quiet.').waitFor();
+});
+
 test('the answer to a run of 600 steps is there, now and later', async () => {
   const { chat, provider, desktop } = await openChat();
   const refused = { path: 5 }; // the soonest end of a step

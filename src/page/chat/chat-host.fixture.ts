@@ -2,6 +2,7 @@ import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
 import type { TranscriptPieceSchema } from '../../contracts/agents/sessions.js';
 import type { ExecutionEvent } from '../../contracts/executions/execution-event.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
+import type { ResultItemSchema } from '../../contracts/executions/results.js';
 import { FakeHost, refusal } from '../shared/bridge.fixture.js';
 import type { ChatTarget } from '../shared/chat-target.js';
 
@@ -11,6 +12,8 @@ type Piece = Partial<TranscriptPieceSchema> & { id: string };
 export class ChatHost extends FakeHost {
   readonly sessions = new Map<string, { id: string | null; pieces: Piece[]; revision: number }>();
   readonly outcomes = new Map<string, ExecutionOutcomeSchema>();
+  /** By execution. */
+  readonly results = new Map<string, ResultItemSchema[]>();
 
   constructor() {
     super();
@@ -31,6 +34,10 @@ export class ChatHost extends FakeHost {
         const messages = pieces.slice(offset, offset + 1).map((piece) => ({ ...blank, ...piece }));
         const nextOffset = offset + 1 < pieces.length ? offset + 1 : null;
         return { sessionId: id, revision: `r${revision}`, messages, nextOffset, incomplete: false };
+      },
+      'sessions.results': ({ executionId, offset = 0 }) => {
+        const items = this.results.get(executionId) ?? [];
+        return { items: items.slice(offset, offset + 1), nextOffset: offset + 1 < items.length ? offset + 1 : null };
       },
       'execution.start': ({ target, expectedSessionId }) => {
         const session = this.session(target.id);

@@ -1,7 +1,9 @@
-import { usePart } from '../shared/parts.js';
+import { type Parts, usePart } from '../shared/parts.js';
 import { useSetupNavigation } from '../shared/setup-navigation.js';
 import { useConversation } from './conversation.js';
 import type { ChatMessage } from './store/chat-message.js';
+
+type Shared = Omit<Parts['OutputCard'], 'output'>;
 
 interface Props extends Pick<ChatMessage, 'outputs' | 'previews' | 'executionId'> {
   /** Who has made them. */
@@ -13,10 +15,8 @@ interface Props extends Pick<ChatMessage, 'outputs' | 'previews' | 'executionId'
 }
 
 /** What came out of an execution. */
-export function Results({ outputs = [], previews = [], executionId, agentId, status, onFollowup, onOpen }: Props) {
+export function Results({ outputs, previews, executionId, agentId, status, onFollowup, onOpen }: Props) {
   const { onPreview } = useConversation();
-  const OutputCard = usePart('OutputCard');
-  const PreviewCard = usePart('PreviewCard');
   const api = useSetupNavigation()?.api;
   if (!api) return null;
   const shared = {
@@ -26,14 +26,26 @@ export function Results({ outputs = [], previews = [], executionId, agentId, sta
     partial: status !== 'succeeded',
     onFollowup,
     onOpen: onPreview ?? onOpen ?? (() => {}),
-  } as const;
+  };
   return (
     <>
-      {PreviewCard &&
-        previews.map((preview) => (
-          <PreviewCard key={preview.id} preview={preview} agentId={agentId} executionId={executionId} {...shared} />
-        ))}
-      {OutputCard && outputs.map((output) => <OutputCard key={output.path} output={output} {...shared} />)}
+      <PreviewCards previews={previews} agentId={agentId} executionId={executionId} {...shared} />
+      <OutputCards outputs={outputs} {...shared} />
     </>
+  );
+}
+
+export function OutputCards({ outputs = [], ...shared }: Shared & Pick<ChatMessage, 'outputs'>) {
+  const OutputCard = usePart('OutputCard');
+  return OutputCard && outputs.map((output) => <OutputCard key={output.path} output={output} {...shared} />);
+}
+
+type PreviewProps = Shared & Pick<ChatMessage, 'previews' | 'executionId'> & { agentId: string };
+
+export function PreviewCards({ previews = [], executionId, ...shared }: PreviewProps) {
+  const PreviewCard = usePart('PreviewCard');
+  return (
+    PreviewCard &&
+    previews.map((preview) => <PreviewCard key={preview.id} preview={preview} executionId={executionId} {...shared} />)
   );
 }

@@ -10,5 +10,6 @@ export const chat: Screen = {
   },
   parts: {
     AgentChat: part(async () => (await import('./opened-chat.js')).OpenedChat),
+    FavoritesShortcut: part(async () => (await import('./favorites/favorites-shortcut.js')).FavoritesShortcut),
   },
 };

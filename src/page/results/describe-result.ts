@@ -9,14 +9,15 @@ export interface ResultSource {
   preview?: UiPreview | undefined;
 }
 
-export type ResultKind = 'report' | 'html' | 'text' | 'other';
+export type ResultKind = 'report' | 'html' | 'markdown' | 'plain' | 'other';
 
 /** What the card can make of it. Of "other" it reads nothing. */
 export function kindOf({ output, preview }: ResultSource): ResultKind {
   const path = output?.path ?? '';
   if (preview?.kind === 'report' || isUiReport(path)) return 'report';
   if (/\.html?$/i.test(path)) return 'html';
-  return preview || /\.(md|txt|json|csv|log)$/i.test(path) ? 'text' : 'other';
+  if (preview || /\.md$/i.test(path)) return 'markdown';
+  return /\.(txt|json|csv|log)$/i.test(path) ? 'plain' : 'other';
 }
 
 /** The text of a preview, as it would be saved. */

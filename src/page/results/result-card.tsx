@@ -1,8 +1,5 @@
-import { ChartColumn, File, FileText, Globe, Maximize2, Minimize2, Pencil, Save } from 'lucide-react';
+import { ChartColumn, File, FileText, Globe } from 'lucide-react';
 import { useState } from 'react';
-import { isOfficePath } from '../../contracts/outputs/output-result.js';
-import { CopyTextButton } from '../shared/copy-text-button.js';
-import { Button } from '../shared/kit/button.js';
 import { classes } from '../shared/kit/classes.js';
 import { Field, TextArea } from '../shared/kit/field.js';
 import { useUiLocale } from '../shared/language/locale.js';
@@ -11,6 +8,7 @@ import type { Parts } from '../shared/parts.js';
 import type { ResultSource } from './describe-result.js';
 import { RefineDialog } from './refine-dialog.js';
 import { refinePrompt } from './refine-prompt.js';
+import { ResultActions } from './result-actions.js';
 import { ResultContent } from './result-content.js';
 import { shortOf, statusOf } from './result-texts.js';
 import type { PreviewOwner } from './save-preview.js';
@@ -53,7 +51,7 @@ export function ResultCard(props: Props) {
             <p className="font-semibold text-pretty wrap-anywhere">{title}</p>
             {isShort && <p className="line-clamp-2 text-xs text-pretty wrap-anywhere text-ink-2">{shortOf(result)}</p>}
           </div>
-          <Actions {...props} result={result} viewer={viewer} onRefine={() => setRefining(true)} />
+          <ResultActions {...props} result={result} viewer={viewer} onRefine={() => setRefining(true)} />
         </header>
         {error && (
           <p role="alert" className="text-pretty wrap-anywhere text-bad-ink">
@@ -63,7 +61,9 @@ export function ResultCard(props: Props) {
         {isBuilt && (
           <div
             hidden={isShort}
-            className={classes('overflow-y-auto', viewer.isExpanded ? 'min-h-0 flex-1' : 'max-h-128')}
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+            tabIndex={0}
+            className={classes('overflow-y-auto -outline-offset-2', viewer.isExpanded ? 'min-h-0 flex-1' : 'max-h-128')}
           >
             <ResultContent {...props} result={result} onFollowup={followUp} />
           </div>
@@ -97,7 +97,7 @@ export function ResultCard(props: Props) {
   );
 }
 
-const icons = { report: ChartColumn, html: Globe, text: FileText, other: File } as const;
+const icons = { report: ChartColumn, html: Globe, markdown: FileText, plain: FileText, other: File } as const;
 
 function KindIcon({ kind }: Pick<Result, 'kind'>) {
   const Icon = icons[kind];
@@ -105,52 +105,5 @@ function KindIcon({ kind }: Pick<Result, 'kind'>) {
     <span aria-hidden className="grid size-9 place-items-center rounded-md bg-accent-soft text-accent-ink">
       <Icon className="size-4" strokeWidth={1.75} />
     </span>
-  );
-}
-
-interface ActionsProps extends Pick<Props, 'output' | 'preview' | 'copyable'> {
-  result: Result;
-  viewer: ReturnType<typeof useViewer>;
-  onRefine: () => void;
-}
-
-function Actions({ output, preview, copyable, result, viewer, onRefine }: ActionsProps) {
-  const { kind, text, receipt, busy, save, saveAs } = result;
-  const { button, isExpanded, expand, collapse } = viewer;
-  return (
-    <div className="flex flex-wrap items-center gap-1">
-      {copyable && text && <CopyTextButton text={text} label={t('Copy result')} />}
-      {copyable && output && kind === 'other' && <CopyTextButton text={output.path} label={t('Copy file path')} />}
-      <Button
-        ref={button}
-        look="line"
-        icon={isExpanded ? Minimize2 : Maximize2}
-        aria-expanded={isExpanded}
-        onClick={isExpanded ? collapse : expand}
-      >
-        {isExpanded ? t('Close') : t('Expand view')}
-      </Button>
-      {output && isOfficePath(output.path) && (
-        <Button icon={Save} busy={busy} onClick={() => void saveAs(output.path)}>
-          {t('Save as')}
-        </Button>
-      )}
-      {preview && !receipt && (
-        <Button icon={Save} busy={busy} onClick={() => void save()}>
-          {busy ? t('Saving…') : t('Save to Output')}
-        </Button>
-      )}
-      <Button
-        icon={Pencil}
-        disabled={!text}
-        onClick={({ currentTarget }) => {
-          collapse();
-          currentTarget.focus(); // to which the dialog returns it
-          onRefine();
-        }}
-      >
-        {t('Refine result')}
-      </Button>
-    </div>
   );
 }

@@ -37,10 +37,9 @@ function Content({ api, preview, result, onFollowup }: Props) {
     );
   }
   if (kind === 'html') {
-    return (
-      <SafeHtml html={text} title={t('HTML report preview')} className="h-full min-h-96 w-full rounded-md bg-white" />
-    );
+    return <SafeHtml html={text} title={t('HTML report preview')} className="h-full min-h-96 w-full rounded-md" />;
   }
+  if (kind === 'plain') return <pre className="font-mono text-xs wrap-anywhere whitespace-pre-wrap">{text}</pre>;
   if (kind !== 'report') return <Markdown text={text} />;
   return (
     InteractiveReport && (

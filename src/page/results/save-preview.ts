@@ -9,17 +9,25 @@ export interface PreviewOwner {
   executionId?: string | undefined;
 }
 
+/** By execution and preview: what this page has saved. A conversation that is shown again need not know of it yet. */
+const saves = new Map<string, OutputWriteResultSchema>();
+const keyOf = ({ id }: UiPreview, { executionId }: PreviewOwner): string => `${executionId}:${id}`;
+
+export const savedOf = (preview: UiPreview, owner: PreviewOwner) => saves.get(keyOf(preview, owner));
+
 /** Saved again, by whomever, a preview stays the file that it became. */
 export async function savePreview(
   api: Bridge,
   preview: UiPreview,
-  { agentId, executionId }: PreviewOwner,
+  owner: PreviewOwner,
 ): Promise<OutputWriteResultSchema> {
+  const { agentId, executionId } = owner;
   const answer =
     agentId && executionId
       ? await api.invoke('sessions.saveResult', { agentId, executionId, previewId: preview.id })
       : await writePreview(api, preview);
   if (!answer.ok) throw new HostRefusal(answer.error);
+  saves.set(keyOf(preview, owner), answer.data);
   return answer.data;
 }
 

@@ -1,9 +1,8 @@
 import { type RefObject, useState } from 'react';
-import type { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
 import { ask, type Bridge } from '../shared/bridge.js';
 import { useAct } from '../shared/use-act.js';
 import { kindOf, type ResultSource, titleOf } from './describe-result.js';
-import { type PreviewOwner, savePreview } from './save-preview.js';
+import { type PreviewOwner, savedOf, savePreview } from './save-preview.js';
 import { useResultText } from './use-result-text.js';
 
 interface Source extends ResultSource, PreviewOwner {
@@ -15,7 +14,7 @@ export function useResult(source: Source, card: RefObject<HTMLElement | null>) {
   const { api, output, preview } = source;
   const { text, error: readError } = useResultText(api, source, card);
   const { busy, error, act } = useAct<'saving' | 'copying'>();
-  const [saved, setSaved] = useState<OutputWriteResultSchema>();
+  const [saved, setSaved] = useState(() => preview && savedOf(preview, source));
   return {
     kind: kindOf(source),
     title: titleOf(source, text),

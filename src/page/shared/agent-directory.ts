@@ -2,8 +2,10 @@ import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
 import type { ModelTierSchema } from '../../contracts/models/provider.js';
 import { ask, type Bridge } from './bridge.js';
-import { phrase } from './language/translate.js';
-import { pagesOf, readPages } from './read-pages.js';
+import { sortRows } from './kit/sort.js';
+import { phrase, t } from './language/translate.js';
+import type { Data } from './operations.js';
+import { readPages } from './read-pages.js';
 
 /** An agent as the page shows it, and whom a message can be for. */
 export interface AgentDirectoryRow {
@@ -30,28 +32,71 @@ export interface AgentDirectoryRow {
   createdAt: string;
 }
 
+/** As many as fill a window. */
+const SCREENFUL = 40;
+/** So many agents at once keep the host busy, and leave other requests their turn. */
+const AT_ONCE = 24;
+
 /**
  * Reads all agents, or fails with the host's message and gives nothing: half a list would look like deleted agents.
- * A read that nobody waits for any longer ends at its next request. `onRows` gets them page by page.
+ * A read that nobody waits for any longer ends at its next request. `onRows` gets them in portions, first those that are
+ * seen first: the assistant with the other system agents, then the rest by their names.
  */
 export async function readAgentDirectory(
   api: Bridge,
   signal?: AbortSignal,
   onRows?: (rows: readonly AgentDirectoryRow[]) => void,
 ): Promise<AgentDirectoryRow[]> {
-  const rows: AgentDirectoryRow[] = [];
-  for await (const page of pagesOf(api, 'agents.list', {}, { signal })) {
-    const read = await Promise.all(page.agents.map(({ id, revision }) => readRow(api, id, revision, signal)));
+  const known = new Map<string, AgentDirectoryRow>();
+  const read = async (agents: readonly Summary[]) => {
+    const rows = await readRows(api, agents, signal);
     signal?.throwIfAborted();
-    rows.push(...read);
-    onRows?.(read);
+    for (const row of rows) known.set(row.id, row);
+    onRows?.(rows);
+  };
+  const { agents, nextOffset } = await ask(api, 'agents.list', { offset: 0 });
+  const [others] = await Promise.all([nextOffset === null ? [] : listFrom(api, nextOffset, signal), read(agents)]);
+  const byName = sortRows(others, ({ name }) => name);
+  for (const portion of [byName.slice(0, SCREENFUL), byName.slice(SCREENFUL)]) if (portion.length) await read(portion);
+  return [...agents, ...others].map(({ id }) => known.get(id) as AgentDirectoryRow);
+}
+
+type Summary = Data<'agents.list'>['agents'][number];
+
+/**
+ * What follows on the first page, which tells how long they are. Each turn asks for twice as many: every answer has a long
+ * way to go, and a thousand agents fill two hundred pages. Behind one that is shorter, the next turn begins anew.
+ */
+async function listFrom(api: Bridge, pageLength: number, signal?: AbortSignal): Promise<Summary[]> {
+  const agents: Summary[] = [];
+  for (let offset = pageLength, count = 2; ; count *= 2) {
+    const offsets = Array.from({ length: count }, (_, index) => offset + index * pageLength);
+    const pages = await Promise.all(offsets.map((from) => ask(api, 'agents.list', { offset: from })));
+    signal?.throwIfAborted();
+    for (const [index, page] of pages.entries()) {
+      if (offsets[index] !== offset) break;
+      agents.push(...page.agents);
+      if (page.nextOffset === null) return agents;
+      if (page.nextOffset <= offset) throw new Error(t('The details could not be fully loaded. Please retry.'));
+      offset = page.nextOffset;
+    }
   }
+}
+
+async function readRows(api: Bridge, agents: readonly Summary[], signal?: AbortSignal): Promise<AgentDirectoryRow[]> {
+  const rows: AgentDirectoryRow[] = [];
+  const waiting = agents.values();
+  const readOn = async () => {
+    for (const { id, revision } of waiting) rows.push(await readAgent(api, id, revision, signal));
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, readOn));
   return rows;
 }
 
-async function readRow(api: Bridge, agentId: string, revision: number, signal?: AbortSignal) {
+/** One agent as it is now, or as it was at that revision. */
+export async function readAgent(api: Bridge, agentId: string, expectedRevision?: number, signal?: AbortSignal) {
   const [json, state] = await Promise.all([
-    readPages(api, 'agents.inspect', { agentId, expectedRevision: revision }, signal),
+    readPages(api, 'agents.inspect', { agentId, ...(expectedRevision && { expectedRevision }) }, signal),
     ask(api, 'agents.state', { agentId }),
   ]);
   return rowOf(JSON.parse(json), state);

@@ -39,8 +39,13 @@ export class HostRefusal extends Error {
 }
 
 /** For actions that go on only after a success: the data alone, and every failure thrown. */
-export async function ask<Id extends OperationId>(api: Bridge, operation: Id, input: Input<Id>): Promise<Data<Id>> {
-  const answer = await api.invoke(operation, input);
+export async function ask<Id extends OperationId>(
+  api: Bridge,
+  operation: Id,
+  input: Input<Id>,
+  idempotencyKey?: string,
+): Promise<Data<Id>> {
+  const answer = await api.invoke(operation, input, idempotencyKey);
   if (!answer.ok) throw new HostRefusal(answer.error);
   return answer.data;
 }

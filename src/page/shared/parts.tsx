@@ -54,8 +54,8 @@ export interface Parts {
   PreviewCard: ResultProps & { preview: UiPreview; agentId: string; executionId: string | undefined };
   /** An interactive report, as wide as its place and as high as it likes. */
   InteractiveReport: ReportProps;
-  /** The issues are read again when the key changes. */
-  ResourceIssues: { api: Bridge; agentId: string; refreshKey: string };
+  /** The issues are read again when the key changes. In a row they take one small button. */
+  ResourceIssues: { api: Bridge; agentId: string; refreshKey: string; compact?: boolean };
 }
 
 export type PartComponents = { readonly [Name in keyof Parts]?: ComponentType<Parts[Name]> };

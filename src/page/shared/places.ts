@@ -13,6 +13,8 @@ export interface Dialogs {
   agentSettings: { agentId: string };
   /** The name stands in for an agent that the page does not know. */
   analysis: { agentId: string; executionId?: string; name?: string };
+  /** With an execution, what is to be improved about its result. */
+  improve: { agentId: string; executionId?: string };
   preview: { path: string; sha?: string };
 }
 

@@ -49,7 +49,7 @@ export function RecentItemPicker({ label, load, disabled, loadKey, ...rest }: Pr
       trigger={
         <Button disabled={disabled}>
           {label}
-          <ChevronDown aria-hidden className="size-4 in-data-[state=open]:rotate-180" strokeWidth={1.75} />
+          <ChevronDown aria-hidden className="size-4 in-aria-expanded:rotate-180" strokeWidth={1.75} />
         </Button>
       }
     >

@@ -2,7 +2,6 @@ import { type ComponentType, lazy } from 'react';
 import type { Bridge } from './bridge.js';
 import type { PartComponents } from './parts.js';
 import type { Dialogs } from './places.js';
-import type { WorkspaceState } from './workspace.js';
 
 export interface PanelProps {
   api: Bridge;
@@ -20,8 +19,6 @@ export interface Tab {
   Panel?: ComponentType<PanelProps>;
   /** In place of a panel: opens above the conversation, to which it leads back. */
   Dialog?: ComponentType<DialogProps>;
-  /** Whether there is something to show now. */
-  isShown?: (state: Readonly<WorkspaceState>) => boolean;
 }
 
 export interface DialogEntry<Props = object> {

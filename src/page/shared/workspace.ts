@@ -29,8 +29,8 @@ type Agent = Pick<AgentDirectoryRow, 'id' | 'revision'>;
 /** The facts, and what screens do about them that concerns the whole window. */
 export interface Workspace {
   readonly store: Facts<WorkspaceState>;
-  /** To be told when a screen has changed an agent. */
-  readonly directory: { refresh(): Promise<void> };
+  /** To be told when a screen has changed agents: those that it knows are read again much sooner than all. */
+  readonly directory: { refresh(): Promise<void>; renew(ids: readonly string[]): Promise<void> };
   /** To be told when an action of a screen has brought a newer status. */
   readonly provider: { replace(status: providerStatus): void };
   readonly actions: {

@@ -3,12 +3,12 @@ import { Button } from '../../shared/kit/button.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
 import { Spinner } from '../../shared/kit/spinner.js';
 import { t } from '../../shared/language/translate.js';
+import { useNow } from '../../shared/use-now.js';
 import { isRunning } from '../conversation.js';
 import type { ChatState } from '../store/chat-state.js';
 import { ActivityRow } from './activity-row.js';
 import { ActivityTransition } from './activity-transition.js';
 import { activityDescriptor, activityLabel, currentStep, elapsedTime, silenceOf } from './describe-activity.js';
-import { useNow } from './use-now.js';
 
 interface Props {
   state: ChatState;

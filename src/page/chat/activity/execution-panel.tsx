@@ -6,13 +6,13 @@ import { IconButton } from '../../shared/kit/icon-button.js';
 import { Popover } from '../../shared/kit/popover.js';
 import { t } from '../../shared/language/translate.js';
 import { ActiveTab } from '../../shared/use-active.js';
+import { useNow } from '../../shared/use-now.js';
 import { isRunning, useChat, useConversation } from '../conversation.js';
 import { ActivityRow } from './activity-row.js';
 import { DelegatedTask } from './delegated-task.js';
 import { elapsedTime } from './describe-activity.js';
 import { ExecutionActivity } from './execution-activity.js';
 import { currentHandoffs, isDelegatedBusy, isDelegatedFailed, panelLabel } from './panel-label.js';
-import { useNow } from './use-now.js';
 
 /** A button that tells what the agent is doing, and opens the details. They open by themselves when something fails. */
 export function ExecutionPanel() {

@@ -4,7 +4,7 @@ import { AgentAvatar } from '../../shared/avatar/agent-avatar.js';
 import { IconButton } from '../../shared/kit/icon-button.js';
 import { t } from '../../shared/language/translate.js';
 import { isBusy, isRunning, useChat, useConversation } from '../conversation.js';
-import { parts } from '../parts.js';
+import { PromptExamples } from '../guidance/prompt-examples.js';
 import type { ChatState } from '../store/chat-state.js';
 import { insertExample } from './edit-draft.js';
 import { LiveButtons } from './live-buttons.js';
@@ -28,8 +28,6 @@ export function Composer({ isReading }: { isReading: boolean }) {
   const isStopping = useChat(({ status }) => status === 'stopping');
   const isComplete = useChat((state) => hasAttachments(state) || hasWords(state));
   const canSend = readiness.ready && !isOccupied && !isReading && isComplete;
-  const usageVersion = useChat(({ guidanceVersion }) => guidanceVersion);
-  const { PromptExamples } = parts;
 
   const send = () => {
     const { draft: text } = chat.state;
@@ -64,15 +62,10 @@ export function Composer({ isReading }: { isReading: boolean }) {
         className="block field-sizing-content max-h-49 w-full resize-none px-4 pt-3 pb-2 text-md outline-0"
       />
       <div className="flex items-center gap-1 px-2 pb-2">
-        {PromptExamples && (
-          <PromptExamples
-            target={target}
-            store={store}
-            usageVersion={usageVersion}
-            disabled={isOccupied || isReading}
-            onSelect={(example) => insertExample(conversation, example)}
-          />
-        )}
+        <PromptExamples
+          disabled={isOccupied || isReading}
+          onSelect={(example) => insertExample(conversation, example)}
+        />
         <span className="flex min-w-0 items-center gap-1.5 px-2 text-ink-3">
           {t('To')}
           <AgentAvatar target={target} size="xs" />

@@ -1,5 +1,5 @@
+import type { GuidanceItemSchema } from '../../../contracts/agents/guidance.js';
 import type { Conversation } from '../conversation.js';
-import type { PromptExample } from '../parts.js';
 
 type Target = Pick<Conversation, 'store' | 'target' | 'input'>;
 
@@ -11,7 +11,7 @@ export function editInComposer({ store, target, input }: Target, text: string): 
 }
 
 /** Puts a prompt example where the caret is. Its use is counted when the message is sent. */
-export function insertExample({ store, target, input }: Target, { id, prompt }: PromptExample): void {
+export function insertExample({ store, target, input }: Target, { id, prompt }: GuidanceItemSchema): void {
   const { draft } = store.get(target.id);
   const { selectionStart = draft.length, selectionEnd = draft.length } = input.current ?? {};
   const { text, caret } = insertLine(draft, selectionStart, selectionEnd, prompt);

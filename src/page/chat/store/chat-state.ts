@@ -69,8 +69,7 @@ export interface ChatState {
   readonly handoffs: readonly HandoffRecord[];
   /** Another agent that suits the request better. */
   readonly suggestion: { readonly agentId: string; readonly text: string } | null;
-  /** Rises with every use of a prompt example that was counted. */
-  readonly guidanceVersion: number;
+  /** Why the use of a prompt example was not counted. */
   readonly guidanceUsageError: string | null;
 }
 
@@ -100,6 +99,5 @@ export const initialState: ChatState = {
   thinkingTruncated: false,
   handoffs: [],
   suggestion: null,
-  guidanceVersion: 0,
   guidanceUsageError: null,
 };

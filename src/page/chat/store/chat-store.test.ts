@@ -342,5 +342,5 @@ test('uses of prompt examples are counted once each, and one that fails stays fi
     ['first', ids[0]],
     ['second', ids[1]],
   ]);
-  expect(chat()).toMatchObject({ guidanceVersion: 2, guidanceUsageError: null });
+  expect(chat().guidanceUsageError).toBeNull();
 });

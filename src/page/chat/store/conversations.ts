@@ -115,10 +115,12 @@ export class Conversations {
   async #load(target: ChatTarget, signal: AbortSignal): Promise<boolean> {
     const { id } = target;
     const isOpened = this.chats.get(id).messages.length === 0;
+    const wasBlank = !this.chats.get(id).messages.length;
     try {
-      const history = await this.transport.loadConversation(target, signal, ({ sessionId, messages }) => {
-        const isBlank = !this.chats.get(id).messages.length;
-        if (isBlank && !signal.aborted) this.chats.set(id, { sessionId, messages });
+      const history = await this.transport.loadConversation(target, signal, (end) => {
+        if (!wasBlank || signal.aborted || this.chats.workOf(id)) return;
+        const { messages, connectionIds = end.connectionIds } = this.chats.get(id);
+        this.chats.set(id, { sessionId: end.sessionId, connectionIds, messages: mergeMessages(messages, end) });
       });
       if (signal.aborted || this.chats.workOf(id)) return false;
       this.#show(id, history);

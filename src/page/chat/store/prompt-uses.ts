@@ -22,7 +22,6 @@ export class PromptUses {
   ) {}
 
   add(use: Use): void {
-    if (!this.transport.recordGuidanceUsage) return;
     const { id } = use.target;
     this.#waiting.set(id, [...(this.#waiting.get(id) ?? []), use]);
     void this.record(id);
@@ -39,10 +38,9 @@ export class PromptUses {
     await undefined; // so that it is known to be at work before it can end
     try {
       for (let use = this.#next(agentId); use; use = this.#next(agentId)) {
-        await this.transport.recordGuidanceUsage?.(use.target, use.promptId, use.usageId);
+        await this.transport.recordGuidanceUsage(use.target, use.promptId, use.usageId);
         this.#waiting.get(agentId)?.shift();
-        const { guidanceVersion } = this.chats.get(agentId);
-        this.chats.set(agentId, { guidanceVersion: guidanceVersion + 1, guidanceUsageError: null });
+        this.chats.set(agentId, { guidanceUsageError: null });
       }
     } catch {
       this.chats.set(agentId, { guidanceUsageError: notCounted });

@@ -1,3 +1,4 @@
+import type { GuidanceChangeSchema, GuidanceSnapshotSchema } from '../../../contracts/agents/guidance.js';
 import type { SessionListPageSchema } from '../../../contracts/agents/sessions.js';
 import type { ExecutionMessageSchema, MessageReceiptSchema } from '../../../contracts/executions/execution-message.js';
 import type { ExecutionOutcomeSchema } from '../../../contracts/executions/execution-outcome.js';
@@ -45,7 +46,7 @@ export interface ChatTransport {
   /** Repeating a message is safe: the answer is then its present receipt. */
   submitMessage(message: ExecutionMessageSchema): Promise<MessageReceiptSchema>;
 
-  /** Of a long conversation, `onEnd` gets the latest messages before the others have been read. */
+  /** `onEnd` gets what has been read so far, the latest messages first. */
   loadConversation(
     target: ChatTarget,
     signal?: AbortSignal,
@@ -59,6 +60,13 @@ export interface ChatTransport {
   listConversations(target: ChatTarget, query: string, offset: number, trash?: boolean): Promise<SessionListPageSchema>;
   restoreTrashedConversation(target: ChatTarget, sessionId: string): Promise<void>;
 
-  /** Counts a use of a prompt example, once for each usage id. Absent where there are no examples. */
-  recordGuidanceUsage?(target: ChatTarget, promptId: string, usageId: string): Promise<void>;
+  /** The prompt examples of the agent. */
+  readGuidance(target: ChatTarget): Promise<GuidanceSnapshotSchema>;
+  changeGuidance(change: GuidanceChangeSchema): Promise<GuidanceSnapshotSchema>;
+  /** A title for a new example. */
+  generateGuidanceTitle(prompt: string): Promise<string>;
+  /** The category in which it belongs, if that is clear. */
+  suggestGuidance(target: ChatTarget, prompt: string): Promise<string | null>;
+  /** Counts a use of an example, once for each usage id. */
+  recordGuidanceUsage(target: ChatTarget, promptId: string, usageId: string): Promise<void>;
 }

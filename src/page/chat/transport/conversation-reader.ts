@@ -1,6 +1,7 @@
 import { ask, type Bridge } from '../../shared/bridge.js';
 import { ChatFailure } from './chat-failure.js';
 import type { ConversationHistory } from './chat-transport.js';
+import { RetainedResults } from './retained-results.js';
 import { type ReadPage, Transcript } from './transcript.js';
 
 const MAX_PIECES = 500;
@@ -14,30 +15,36 @@ export interface SavedConversation extends ConversationHistory {
   /** Another one for every other content. */
   readonly revision: string;
   readonly transcript: Transcript;
+  readonly results: RetainedResults;
 }
 
 interface Options {
   /** What was read last. Only what has changed since is read again. */
   readonly known?: SavedConversation;
   readonly signal?: AbortSignal;
-  /** Called with the latest messages of a long conversation, while the others are still being read. */
+  /** Called with what has been read so far: the latest messages, then all, then what came out of them. */
   readonly onEnd?: (end: ConversationHistory) => void;
 }
 
 /** Reads a conversation as it is at one moment; of a long one, the end. */
 export async function readConversation(api: Bridge, agentId: string, options: Options): Promise<SavedConversation> {
   const deadline = performance.now() + LOAD_MS;
-  const read: ReadPage = async (offset, expectedRevision) => {
+  const wait = async <Answer>(request: () => Promise<Answer>): Promise<Answer> => {
     options.signal?.throwIfAborted();
-    const answer = ask(api, 'sessions.read', { agentId, offset, expectedRevision });
-    const page = await inTime(answer, Math.min(REQUEST_MS, deadline - performance.now()));
+    const answer = await inTime(request(), Math.min(REQUEST_MS, deadline - performance.now()));
     options.signal?.throwIfAborted();
-    return page;
+    return answer;
   };
+  const read: ReadPage = (offset, expectedRevision) =>
+    wait(() => ask(api, 'sessions.read', { agentId, offset, expectedRevision }));
+  const results = new RetainedResults(
+    (executionId, offset) => wait(() => ask(api, 'sessions.results', { agentId, executionId, offset })),
+    options.known?.results,
+  );
   let latest = options.known?.transcript;
   for (let attempt = 1; ; attempt++) {
     try {
-      return await readOnce(read, options, latest, (transcript) => {
+      return await readOnce(read, results, options, latest, (transcript) => {
         latest = transcript;
       });
     } catch (error) {
@@ -50,6 +57,7 @@ export async function readConversation(api: Bridge, agentId: string, options: Op
 
 async function readOnce(
   read: ReadPage,
+  results: RetainedResults,
   { known, onEnd }: Options,
   earlier: Transcript | undefined,
   begun: (transcript: Transcript) => void,
@@ -64,9 +72,9 @@ async function readOnce(
   const end = await transcript.length(adopted);
   const conversationFrom = async (start: number): Promise<SavedConversation> => {
     const hasEarlier = start > 0;
-    const incomplete = hasEarlier || first.incomplete;
     const messages = await transcript.messages(start, end);
-    return { sessionId, revision, connectionIds, messages, hasEarlier, incomplete, transcript };
+    const incomplete = hasEarlier || first.incomplete;
+    return { sessionId, revision, connectionIds, messages, hasEarlier, incomplete, transcript, results };
   };
   for (let pieces = FIRST_PIECES; onEnd && pieces < Math.min(end, MAX_PIECES); pieces *= 4) {
     const latest = await conversationFrom(end - pieces);
@@ -74,7 +82,15 @@ async function readOnce(
     onEnd(latest);
     break;
   }
-  const conversation = await conversationFrom(Math.max(0, end - MAX_PIECES - 1));
+  const words = await conversationFrom(Math.max(0, end - MAX_PIECES - 1));
+  onEnd?.(words);
+
+  // Each answer costs a look at its execution: those at the end come first.
+  const earlierWords = words.messages.slice(0, -FIRST_PIECES);
+  const latest = await results.addTo(words.messages.slice(-FIRST_PIECES));
+  if (earlierWords.length > 0) onEnd?.({ ...words, messages: [...earlierWords, ...latest] });
+  const messages = [...(await results.addTo(earlierWords)), ...latest];
+  const conversation = { ...words, messages, incomplete: words.incomplete || results.isIncomplete };
 
   const last = await read(0, revision);
   if (last.sessionId !== sessionId) throw new ChatFailure('Conversation changed while loading. Retry.');

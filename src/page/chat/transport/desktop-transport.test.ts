@@ -133,7 +133,7 @@ describe('a conversation', () => {
     const ends: string[] = [];
     const other = createDesktopTransport(host.api, () => ({ ready: true }));
     await other.loadConversation(ask, undefined, (end) => ends.push(end.messages.at(-1)?.text ?? ''));
-    expect(ends).toEqual(['.'.repeat(40)]);
+    expect(ends[0]).toBe('.'.repeat(40));
   });
 
   test('one that an agent is writing into is read to its end, and what stays as it is only once', async () => {

@@ -85,5 +85,14 @@ export function createDesktopTransport(api: Bridge, readiness: ChatTransport['re
     async restoreTrashedConversation({ id }, sessionId) {
       await ask(api, 'sessions.restore', { agentId: id, sessionId });
     },
+
+    readGuidance: ({ id }) => ask(api, 'agents.guidance.read', { agentId: id }),
+    changeGuidance: (change) => ask(api, 'agents.guidance.change', change),
+    generateGuidanceTitle: async (prompt) => (await ask(api, 'agents.guidance.title', { prompt })).title,
+    suggestGuidance: async ({ id }, prompt) =>
+      (await ask(api, 'agents.guidance.suggest', { agentId: id, prompt })).category,
+    async recordGuidanceUsage({ id }, promptId, usageId) {
+      await ask(api, 'agents.guidance.record', { agentId: id, promptId, usageId });
+    },
   };
 }

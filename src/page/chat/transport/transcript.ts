@@ -1,7 +1,7 @@
 import type { SessionPageSchema, TranscriptPieceSchema } from '../../../contracts/agents/sessions.js';
+import { sideBySide } from '../../shared/side-by-side.js';
 import type { ChatMessage } from '../store/chat-message.js';
 import { ChatFailure } from './chat-failure.js';
-import { sideBySide } from './side-by-side.js';
 
 export type ReadPage = (offset: number, expectedRevision?: string) => Promise<SessionPageSchema>;
 

@@ -18,7 +18,13 @@ import type { OutputView } from './output-view.js';
 
 const pathOf = ({ path }: OutputEntrySchema): string => path;
 
-export function FileList({ view }: { view: OutputView }) {
+interface Props {
+  view: OutputView;
+  /** The user has chosen a file. */
+  onSelected: () => void;
+}
+
+export function FileList({ view, onSelected }: Props) {
   const agents = useFact((state) => state.agents);
   const { entries, query, format, flat, selected, isComplete, error } = useStore(view, (state) => state);
   const rows = useMemo(() => filterEntries(entries, { query, format }), [entries, query, format]);
@@ -42,7 +48,11 @@ export function FileList({ view }: { view: OutputView }) {
       items={rows}
       keyOf={pathOf}
       current={selected}
-      onChoose={({ path, kind }) => (kind === 'directory' ? view.openFolder(path) : view.select(path))}
+      onChoose={({ path, kind }) => {
+        if (kind === 'directory') return view.openFolder(path);
+        view.select(path);
+        onSelected();
+      }}
     >
       {(entry) => <Row entry={entry} flat={flat} agents={agents} />}
     </List>

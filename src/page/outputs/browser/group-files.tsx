@@ -1,6 +1,8 @@
 import { ArrowLeft, FolderTree, FolderUp, Rows3 } from 'lucide-react';
+import { useRef } from 'react';
 import type { Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
+import { oneStop } from '../../shared/kit/one-stop.js';
 import { FilterBar, SearchField } from '../../shared/kit/search-field.js';
 import { Select } from '../../shared/kit/select.js';
 import { t } from '../../shared/language/translate.js';
@@ -28,6 +30,9 @@ export function GroupFiles({ api, view, acts }: Props) {
   const selected = useStore(view, (state) => state.selected);
   const round = useStore(view, (state) => state.round);
   const preview = usePreview(api, selected, round);
+  const pane = useRef<HTMLElement>(null);
+  /** In a narrow window it stands below the list. */
+  const showPane = () => requestAnimationFrame(() => pane.current?.scrollIntoView({ block: 'nearest' }));
   const followUp = (prompt: string) => {
     if (selected) actions.reportFollowup(prompt, reportOwner(selected, preview.preview, view.state) ?? undefined);
   };
@@ -35,12 +40,13 @@ export function GroupFiles({ api, view, acts }: Props) {
     <>
       <Location view={view} />
       <div className="grid min-h-0 flex-1 grid-cols-[380px_minmax(0,1fr)] gap-6 pb-6 max-[900px]:block max-[900px]:min-h-max">
-        <div className="flex min-h-0 flex-col gap-3 max-[900px]:mb-6 max-[900px]:h-80">
+        <div ref={oneStop} className="flex min-h-0 flex-col gap-3 max-[900px]:mb-6 max-[900px]:h-80">
           <Filters view={view} />
-          <FileList view={view} />
+          <FileList view={view} onSelected={showPane} />
         </div>
         <PreviewPane
           key={selected}
+          ref={pane}
           api={api}
           path={selected}
           view={preview}

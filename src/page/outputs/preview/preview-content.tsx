@@ -2,9 +2,9 @@ import { isUiReport } from '../../../contracts/reports/ui-report.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { ForeignPictures } from '../../shared/images/foreign-pictures.js';
 import { t } from '../../shared/language/translate.js';
-import { Markdown } from '../../shared/markdown/markdown.js';
 import { usePart } from '../../shared/parts.js';
 import { SafeHtml } from '../../shared/safe-html.js';
+import { LongMarkdown, LongPlainText } from './long-text.js';
 import { PreviewImage } from './preview-image.js';
 import { OFFICE_MIME, type Preview } from './read-preview.js';
 
@@ -34,7 +34,7 @@ export function PreviewContent({ api, preview, onFollowup }: Props) {
         <SafeHtml
           html={text}
           title={t('HTML report preview')}
-          className="min-h-96 w-full flex-1 rounded-md border border-line bg-white"
+          className="min-h-96 w-full flex-1 rounded-md border border-line"
         />
       </>
     );
@@ -42,11 +42,11 @@ export function PreviewContent({ api, preview, onFollowup }: Props) {
   if (mime.startsWith('image/')) return <PreviewImage preview={preview} />;
   const content =
     mime === 'text/markdown' ? (
-      <Markdown text={text} />
+      <LongMarkdown text={text} />
     ) : isUiReport(path) ? (
       InteractiveReport && <InteractiveReport api={api} text={text} path={path} sha={sha256} onFollowup={onFollowup} />
     ) : (
-      <pre className="font-mono text-xs wrap-anywhere whitespace-pre-wrap">{text}</pre>
+      <LongPlainText text={text} />
     );
   return <ForeignPictures value={attribution?.connectionSources?.length ? 'ask' : 'load'}>{content}</ForeignPictures>;
 }

@@ -1,5 +1,5 @@
 import { FileSearch } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import type { Bridge } from '../../shared/bridge.js';
 import { Empty } from '../../shared/kit/empty.js';
 import { Notice } from '../../shared/kit/notice.js';
@@ -9,6 +9,7 @@ import { PreviewContent } from './preview-content.js';
 import type { PreviewView } from './use-preview.js';
 
 interface Props {
+  ref?: Ref<HTMLElement>;
   api: Bridge;
   path: string | undefined;
   view: PreviewView;
@@ -20,11 +21,11 @@ interface Props {
 }
 
 /** One file, with what can be done with it. */
-export function PreviewPane({ api, path, view, expectedSha, actions, onFollowup }: Props) {
+export function PreviewPane({ ref, api, path, view, expectedSha, actions, onFollowup }: Props) {
   const { preview, error } = view;
   const isOther = expectedSha !== undefined && preview !== undefined && preview.sha256 !== expectedSha;
   return (
-    <section aria-label={t('File preview')} className="flex min-h-0 min-w-0 flex-1 flex-col gap-3">
+    <section ref={ref} aria-label={t('File preview')} className="flex min-h-0 min-w-0 flex-1 flex-col gap-3">
       {path ? (
         <header className="grid gap-1">
           <h2 className="font-medium wrap-anywhere">{path}</h2>
@@ -41,7 +42,11 @@ export function PreviewPane({ api, path, view, expectedSha, actions, onFollowup 
       {error && <Notice tone="bad">{error}</Notice>}
       {path && !preview && !error && <Skeleton label={t('Loading preview…')} rows={6} />}
       {preview && (
-        <div className="flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto">
+        <div
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+          tabIndex={0}
+          className="flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto -outline-offset-2 select-text"
+        >
           <PreviewContent api={api} preview={preview} onFollowup={onFollowup} />
         </div>
       )}

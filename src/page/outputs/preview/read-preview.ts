@@ -1,7 +1,10 @@
 import { isOfficePath, type OutputAttributionSchema } from '../../../contracts/outputs/output-result.js';
+import { isUiReport } from '../../../contracts/reports/ui-report.js';
 import { ask, type Bridge } from '../../shared/bridge.js';
+import { sideBySide } from '../../shared/side-by-side.js';
 
 export const OFFICE_MIME = 'application/x-office';
+const LANES = 8;
 
 /** A file as it was read, all of one version. */
 export interface Preview {
@@ -15,6 +18,15 @@ export interface Preview {
   readonly attribution?: OutputAttributionSchema | null | undefined;
 }
 
+/** Of a document that only its own application can show. */
+export const officePreview = (path: string, sha256 = ''): Preview => ({
+  path,
+  sha256,
+  mime: OFFICE_MIME,
+  text: '',
+  bytes: undefined,
+});
+
 /** A drawing is a text, and one that could hold a program. */
 const isPicture = (mime: string): boolean => mime.startsWith('image/') && mime !== 'image/svg+xml';
 
@@ -22,25 +34,27 @@ const isPicture = (mime: string): boolean => mime.startsWith('image/') && mime !
 export async function readPreview(api: Bridge, path: string, signal: AbortSignal, last?: Preview): Promise<Preview> {
   if (isOfficePath(path)) {
     const { sha256 } = await ask(api, 'output.stat', { path });
-    return last?.sha256 === sha256 ? last : { path, sha256, mime: OFFICE_MIME, text: '', bytes: undefined };
+    return last?.sha256 === sha256 ? last : officePreview(path, sha256);
   }
-  const chunks: Uint8Array<ArrayBuffer>[] = [];
-  for (let place: { offset: number; cursor?: string } = { offset: 0 }; ; ) {
-    const { sha256, mime, base64, complete, nextOffset, cursor, attribution } = await ask(api, 'output.preview', {
-      path,
-      ...place,
-    });
+  const read = async (place: { offset: number; cursor?: string }) => {
+    const reply = await ask(api, 'output.preview', { path, ...place });
     signal.throwIfAborted();
-    if (last?.sha256 === sha256) {
-      const isSame = JSON.stringify(last.attribution) === JSON.stringify(attribution);
-      return isSame ? last : { ...last, attribution };
-    }
-    chunks.push(Uint8Array.from(atob(base64), (character) => character.charCodeAt(0)));
-    if (complete || nextOffset === null) {
-      const bytes = new Blob(chunks, { type: mime });
-      const content = isPicture(mime) ? { text: '', bytes } : { text: await bytes.text(), bytes: undefined };
-      return { path, sha256, mime, ...content, attribution };
-    }
-    place = { offset: nextOffset, cursor };
+    return { ...reply, bytes: Uint8Array.from(atob(reply.base64), (character) => character.charCodeAt(0)) };
+  };
+  const first = await read({ offset: 0 });
+  const { sha256, mime, totalBytes, cursor, attribution } = first;
+  if (last?.sha256 === sha256) {
+    const isSame = JSON.stringify(last.attribution) === JSON.stringify(attribution);
+    return isSame ? last : { ...last, attribution };
   }
+  const offsets: number[] = [];
+  for (let offset = first.nextOffset; offset !== null && offset < totalBytes; offset += first.bytes.length) {
+    offsets.push(offset);
+  }
+  // The host follows a report from its beginning to its end, to learn which pictures belong to it.
+  const lanes = isUiReport(path) ? 1 : LANES;
+  const rest = await sideBySide(offsets, async (offset) => (await read({ offset, cursor })).bytes, lanes);
+  const content = new Blob([first.bytes, ...rest], { type: mime });
+  const shown = isPicture(mime) ? { text: '', bytes: content } : { text: await content.text(), bytes: undefined };
+  return { path, sha256, mime, ...shown, attribution };
 }

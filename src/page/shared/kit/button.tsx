@@ -17,7 +17,7 @@ const sizes = {
 } as const;
 
 export interface ButtonProps extends ComponentProps<'button'> {
-  /** One solid button in a view; quiet ones everywhere else, `risky` where they lead to a question before an act of danger. */
+  /** One solid button in a view; quiet ones everywhere else. What a `risky` one begins cannot be undone, so it asks first. */
   look?: keyof typeof looks;
   /** Forms and dialogs take `md`, captions `xs`. */
   size?: keyof typeof sizes;
@@ -28,6 +28,9 @@ export interface ButtonProps extends ComponentProps<'button'> {
    */
   busy?: boolean | string | undefined;
 }
+
+/** Menus and popovers open before there is a click. */
+const opensNothing = { onPointerDown: undefined, onKeyDown: undefined };
 
 export function Button(props: ButtonProps) {
   const { look = 'quiet', size = 'sm', icon: Icon, busy, onClick, className, children, ...rest } = props;
@@ -44,6 +47,7 @@ export function Button(props: ButtonProps) {
         className,
       )}
       {...rest}
+      {...(busy && opensNothing)}
     >
       {Icon && <Icon aria-hidden className="size-4 shrink-0" strokeWidth={1.75} />}
       {children}

@@ -13,7 +13,7 @@ export const DisclosureMark = ({ className }: { className: string }) => (
 );
 
 /** What few people need, behind its title. */
-export const Disclosure = ({ title, children }: { title: string; children: ReactNode }) => (
+export const Disclosure = ({ title, children }: { title: ReactNode; children: ReactNode }) => (
   <Radix.Root className="grid gap-2">
     <Radix.Trigger className="group -ml-1 flex min-h-6 items-center gap-1 justify-self-start rounded-md text-left font-medium text-ink-2 hover:text-ink">
       <DisclosureMark className="size-4" />

@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { DropdownMenu as Radix } from 'radix-ui';
-import { type ReactNode, use, useRef } from 'react';
+import { type ReactNode, use, useRef, useState } from 'react';
 import type { Action, Submenu } from './action.js';
 import { classes } from './classes.js';
 import { FadeAway } from './fade-away.js';
@@ -14,32 +14,36 @@ interface Props {
 }
 
 export function Menu({ trigger, groups }: Props) {
+  const place = use(LayerPlace);
   const chosen = useRef<Action>(undefined);
+  const [isOpen, setOpen] = useState(false); // a table has many, and hardly ever an open one
   return (
-    <Radix.Root modal={false}>
+    <Radix.Root modal={false} onOpenChange={setOpen}>
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
-      <Radix.Portal container={use(LayerPlace)}>
-        <Radix.Content
-          align="end"
-          sideOffset={4}
-          collisionPadding={8}
-          // The action runs when the focus is back on the button: a dialog that it opens returns it there.
-          onCloseAutoFocus={() => {
-            const action = chosen.current;
-            chosen.current = undefined;
-            if (action) queueMicrotask(action.run);
-          }}
-          className={frame}
-        >
-          <Groups
-            groups={groups}
-            onChoose={(action) => {
-              chosen.current = action;
+      {isOpen && (
+        <Radix.Portal container={place}>
+          <Radix.Content
+            align="end"
+            sideOffset={4}
+            collisionPadding={8}
+            // The action runs when the focus is back on the button: a dialog that it opens returns it there.
+            onCloseAutoFocus={() => {
+              const action = chosen.current;
+              chosen.current = undefined;
+              if (action) queueMicrotask(action.run);
             }}
-          />
-          <FadeAway />
-        </Radix.Content>
-      </Radix.Portal>
+            className={frame}
+          >
+            <Groups
+              groups={groups}
+              onChoose={(action) => {
+                chosen.current = action;
+              }}
+            />
+            <FadeAway />
+          </Radix.Content>
+        </Radix.Portal>
+      )}
     </Radix.Root>
   );
 }

@@ -1,4 +1,4 @@
-import { X } from 'lucide-react';
+import { type LucideIcon, X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
 import { type ReactNode, use, useState } from 'react';
 import { t } from '../language/translate.js';
@@ -9,6 +9,7 @@ import { LayerPlace } from './layer-place.js';
 
 export interface ModalProps {
   title: string;
+  icon?: LucideIcon;
   /** Below the title: one sentence, or what is about to happen. */
   description?: ReactNode;
   /** Without it, only what the footer offers ends the dialog. */
@@ -28,7 +29,7 @@ interface Props extends ModalProps {
 }
 
 /** Everything else waits while it is mounted. The focus starts in its first field and returns to where it came from. */
-export function Modal({ title, description, onClose, busy, children, role, place, shape }: Props) {
+export function Modal({ title, icon: Icon, description, onClose, busy, children, role, place, shape }: Props) {
   const [opener] = useState(() => pathTo(document.activeElement));
   return (
     <Radix.Root open onOpenChange={(open) => open || busy || onClose?.()}>
@@ -45,7 +46,10 @@ export function Modal({ title, description, onClose, busy, children, role, place
             )}
           >
             <header className={classes('grid gap-1 py-4 pl-6', role ? 'min-h-0 overflow-y-auto pr-6' : 'pr-14')}>
-              <Radix.Title className="text-lg font-semibold text-balance wrap-anywhere">{title}</Radix.Title>
+              <Radix.Title className="text-lg font-semibold text-balance wrap-anywhere">
+                {Icon && <Icon aria-hidden className="mr-2 mb-0.5 inline size-4 text-ink-3" strokeWidth={1.75} />}
+                {title}
+              </Radix.Title>
               {description && (
                 <Radix.Description asChild>
                   <div className="text-pretty wrap-anywhere text-ink-2">{description}</div>

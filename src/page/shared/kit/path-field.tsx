@@ -13,12 +13,14 @@ interface PickProps {
   /** Gets one path or several, and is not called when the user cancels. */
   onPick: (paths: [string, ...string[]]) => void;
   disabled?: boolean;
+  /** Says that it could not be opened. */
+  lost?: string;
   /** "Add folder…" */
   children: ReactNode;
 }
 
 /** Opens the system's own dialog. */
-export function PickPaths({ api: { pickPaths }, mode, onPick, disabled, children }: PickProps) {
+export function PickPaths({ api: { pickPaths }, mode, onPick, disabled, lost, children }: PickProps) {
   const { busy, error, act } = useAct();
   if (!pickPaths) return null;
   const pick = () =>
@@ -28,7 +30,7 @@ export function PickPaths({ api: { pickPaths }, mode, onPick, disabled, children
         const [first, ...others] = await pickPaths({ mode });
         if (first !== undefined) onPick([first, ...others]);
       },
-      t('Could not choose a file.'),
+      lost ?? t('Could not choose a file.'),
     );
   return (
     <>

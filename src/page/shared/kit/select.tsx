@@ -1,6 +1,6 @@
 import { Check, ChevronDown, type LucideIcon } from 'lucide-react';
 import { Select as Radix } from 'radix-ui';
-import { use, useState } from 'react';
+import { type ReactNode, use, useState } from 'react';
 import { classes } from './classes.js';
 import { FadeAway } from './fade-away.js';
 import { useField } from './field.js';
@@ -18,6 +18,8 @@ const MAX_READY = 50;
 interface Choice<Value extends string> {
   value: Value;
   label: string;
+  /** Stands before the label, and says nothing by itself. */
+  picture?: ReactNode;
   disabled?: boolean;
 }
 
@@ -64,6 +66,7 @@ export function Select<Value extends string>(props: Props<Value>) {
         )}
       >
         {Icon && <Icon aria-hidden className="size-4 shrink-0" strokeWidth={1.75} />}
+        {chosen?.picture}
         <span className={classes('truncate', look === 'bar' && 'bar-label')}>
           <Radix.Value placeholder={chosen?.label}>{chosen?.label}</Radix.Value>
         </span>
@@ -87,6 +90,7 @@ export function Select<Value extends string>(props: Props<Value>) {
                 <Radix.ItemIndicator className="absolute left-3">
                   <Check aria-hidden className="size-4" strokeWidth={1.75} />
                 </Radix.ItemIndicator>
+                {choice.picture}
                 <Radix.ItemText>{choice.label}</Radix.ItemText>
               </Radix.Item>
             ))}

@@ -8,7 +8,7 @@ export const SideList = ({ label, children }: { label: string; children: ReactNo
   <nav
     ref={oneStop}
     aria-label={label}
-    className="relative grid w-50 shrink-0 content-start gap-0.5 overflow-y-auto bg-canvas p-2 max-[720px]:w-35"
+    className="relative grid w-50 shrink-0 grid-cols-1 content-start gap-0.5 overflow-y-auto bg-canvas p-2 max-[720px]:w-35"
   >
     {children}
   </nav>
@@ -17,7 +17,9 @@ export const SideList = ({ label, children }: { label: string; children: ReactNo
 interface ItemProps {
   current: boolean;
   onChoose: () => void;
-  icon?: LucideIcon;
+  icon?: LucideIcon | undefined;
+  /** In place of an icon: one that the user has chosen. */
+  picture?: ReactNode;
   /** How many rows stand behind it. */
   count?: number;
   /** A menu for the thing itself. */
@@ -25,7 +27,7 @@ interface ItemProps {
   children: ReactNode;
 }
 
-export const SideItem = ({ current, onChoose, icon: Icon, count, menu, children }: ItemProps) => (
+export const SideItem = ({ current, onChoose, icon: Icon, picture, count, menu, children }: ItemProps) => (
   <div
     data-row
     className={classes(
@@ -40,7 +42,12 @@ export const SideItem = ({ current, onChoose, icon: Icon, count, menu, children 
       className="flex min-h-8 min-w-0 flex-1 items-center gap-2 rounded-md px-3 py-1 text-left font-medium -outline-offset-2 max-[720px]:px-2"
     >
       {Icon && <Icon aria-hidden className="size-4 shrink-0 max-[720px]:hidden" strokeWidth={1.75} />}
-      <span className="min-w-0 flex-1 text-pretty wrap-break-word">{children}</span>
+      {picture && (
+        <span aria-hidden className="grid size-4 shrink-0 place-items-center max-[720px]:hidden">
+          {picture}
+        </span>
+      )}
+      <span className="min-w-0 flex-1 text-pretty wrap-break-word hyphens-auto">{children}</span>
       {count !== undefined && <span className="text-xs font-normal text-ink-3 tabular-nums">{count}</span>}
     </button>
     {menu}

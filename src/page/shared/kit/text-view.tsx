@@ -14,7 +14,7 @@ export const TextView = ({ label, children }: FrameProps) => (
     aria-label={label}
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
     tabIndex={0}
-    className="relative max-h-100 overflow-y-auto rounded-md bg-fill px-3 py-2 font-mono text-xs wrap-anywhere whitespace-pre-wrap"
+    className="relative max-h-120 overflow-y-auto rounded-md bg-fill px-3 py-2 font-mono text-xs wrap-anywhere whitespace-pre-wrap select-text"
   >
     {children}
   </section>

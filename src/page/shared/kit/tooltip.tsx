@@ -1,5 +1,5 @@
 import { Tooltip as Radix } from 'radix-ui';
-import { type ReactNode, use } from 'react';
+import { type ReactNode, use, useState } from 'react';
 import { FadeAway } from './fade-away.js';
 import { LayerPlace } from './layer-place.js';
 
@@ -9,19 +9,25 @@ export const TooltipProvider = ({ children }: { children: ReactNode }) => (
 );
 
 /** Explains one control, which is its only child. It never holds what the control itself does not say. */
-export const Tooltip = ({ text, children }: { text: string; children: ReactNode }) => (
-  <Radix.Root>
-    <Radix.Trigger asChild>{children}</Radix.Trigger>
-    <Radix.Portal container={use(LayerPlace)}>
-      <Radix.Content
-        aria-label={text}
-        sideOffset={4}
-        collisionPadding={8}
-        className="z-50 max-w-80 animate-menu rounded-md bg-ink px-2 py-1 text-xs text-surface select-none"
-      >
-        {text}
-        <FadeAway />
-      </Radix.Content>
-    </Radix.Portal>
-  </Radix.Root>
-);
+export function Tooltip({ text, children }: { text: string; children: ReactNode }) {
+  const place = use(LayerPlace);
+  const [isOpen, setOpen] = useState(false); // a table has many, and hardly ever an open one
+  return (
+    <Radix.Root onOpenChange={setOpen}>
+      <Radix.Trigger asChild>{children}</Radix.Trigger>
+      {isOpen && (
+        <Radix.Portal container={place}>
+          <Radix.Content
+            aria-label={text}
+            sideOffset={4}
+            collisionPadding={8}
+            className="z-50 max-w-80 animate-menu rounded-md bg-ink px-2 py-1 text-xs text-surface select-none"
+          >
+            {text}
+            <FadeAway />
+          </Radix.Content>
+        </Radix.Portal>
+      )}
+    </Radix.Root>
+  );
+}

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import type { Bridge } from '../bridge.js';
 import { Button } from '../kit/button.js';
 import { Dialog, DialogFooter } from '../kit/dialog.js';
@@ -31,6 +31,9 @@ export function SettingsDraft(props: Props) {
   const { api, title, description, onDone, afterSave, disabled = false, categorized = false, children } = props;
   const [save] = useState(() => new SettingsSave(api));
   const { busy, saved, error } = useStore(save.store, (state) => state);
+  useEffect(() => {
+    if (disabled) save.store.set({ error: '' }); // it was about what is now being read anew
+  }, [save, disabled]);
 
   const content = (
     <DraftContext value={save.drafts}>

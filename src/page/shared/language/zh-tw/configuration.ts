@@ -106,4 +106,37 @@ export const configuration = {
     '將要求與候選實體的詳細資料傳送給 Kivo，以尋找相關的工作區 Ontology 實體。',
   'Enabled functions require an API key. Turning them off prevents new Kivo requests for that function.':
     '已啟用的功能需要 API 金鑰。關閉後，該功能不會再傳送新的 Kivo 要求。',
+
+  'Pi execution runtime': 'Pi 執行環境',
+  'Update Pi independently of the app. Running Agents keep their current runtime.':
+    '可獨立於應用程式更新 Pi。執行中的代理程式會保留目前的執行環境。',
+  'Loading Pi runtime…': '正在載入 Pi 執行環境…',
+  'Could not read Pi runtime status.': '無法讀取 Pi 執行環境的狀態。',
+  'Pi runtime operation failed. Try again.': 'Pi 執行環境操作失敗，請再試一次。',
+  'Current version': '目前版本',
+  'Bundled version': '內建版本',
+  'Next launch': '下次啟動',
+  'Latest compatible version': '最新相容版本',
+  'Not checked': '尚未檢查',
+  'These buttons act immediately and are separate from Save or Cancel. Quit and reopen the app after your Agents finish to apply a runtime change.':
+    '這些按鈕會立即生效，與「儲存」或「取消」無關。請在代理程式完成工作後結束並重新開啟應用程式，以套用執行環境的變更。',
+  'Check Pi updates': '檢查 Pi 更新',
+  'Install checked version': '安裝檢查到的版本',
+  'Restore previous runtime': '還原先前的執行環境',
+  'Use bundled runtime': '使用內建執行環境',
+  'Pi runtime update in progress…': '正在更新 Pi 執行環境…',
+  'Restart required to apply the selected runtime.': '需要重新啟動才能套用所選的執行環境。',
+  'Pi is up to date.': 'Pi 已是最新版本。',
+  'Saved runtime could not be validated. Using the bundled runtime; restore or reinstall before restarting.':
+    '無法驗證已儲存的執行環境，目前使用內建執行環境。請在重新啟動前還原或重新安裝。',
+  'Could not check Pi updates.': '無法檢查 Pi 更新。',
+  'Installing Pi. Current executions keep their runtime.': '正在安裝 Pi。目前的執行會保留其執行環境。',
+  'Runtime selection saved. Quit and reopen the app to apply it.':
+    '已儲存執行環境的選擇。請結束並重新開啟應用程式以套用。',
+  'Pi is ready. Quit and reopen the app to apply it after your Agents finish.':
+    'Pi 已就緒。請在代理程式完成工作後結束並重新開啟應用程式以套用。',
+  'Pi installation or validation failed. The previous selection is unchanged. Check network access and retry.':
+    'Pi 安裝或驗證失敗，先前的選擇未變更。請檢查網路連線後重試。',
+  "The latest Pi release is outside this app's supported range (1.x, at least 1.4.0). Update the app first.":
+    '最新的 Pi 版本超出此應用程式支援的範圍（1.x，至少 1.4.0）。請先更新應用程式。',
 };

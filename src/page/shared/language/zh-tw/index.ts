@@ -1,12 +1,16 @@
 import { activity } from './activity.js';
+import { agentSettings } from './agent-settings.js';
 import { agents } from './agents.js';
 import { chat } from './chat.js';
 import { configuration } from './configuration.js';
 import { kit } from './kit.js';
+import { library } from './library.js';
 import { outputs } from './outputs.js';
 import { providers } from './providers.js';
 import { reports } from './reports.js';
+import { schedules } from './schedules.js';
 import { shell } from './shell.js';
+import { shortcuts } from './shortcuts.js';
 import { states } from './states.js';
 
 /** One for each group of screens, so that a text is easily found. */
@@ -17,10 +21,14 @@ export const catalogues: readonly Readonly<Record<string, string>>[] = [
   chat,
   activity,
   agents,
+  agentSettings,
+  library,
+  schedules,
   providers,
   configuration,
   reports,
   outputs,
+  shortcuts,
 ];
 
 /** Every text of the page in Traditional Chinese, by its exact English one. */

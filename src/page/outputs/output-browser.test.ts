@@ -1,0 +1,133 @@
+import { expect, test } from 'vitest';
+import { openPage, photograph } from '../../../tests/kit/browser.js';
+import { OutputHost } from './output-host.fixture.js';
+
+const report = (title: string, rows = 60) =>
+  JSON.stringify({
+    schemaVersion: 1,
+    title,
+    source: { label: 'Log', reference: 'today', sample: false },
+    spec: {
+      root: 'all',
+      elements: {
+        all: { type: 'Stack', children: ['filter', 'switches', 'note'] },
+        filter: { type: 'Filter', props: { table: 'switches', fields: [] } },
+        switches: {
+          type: 'DataTable',
+          props: {
+            id: 'switches',
+            label: 'Switches',
+            pageSize: 25,
+            columns: [{ key: 'name', label: 'Switch' }],
+            rows: Array.from({ length: rows }, (_, row) => ({ id: `${row}`, values: { name: `acc-${row}` } })),
+          },
+        },
+        note: { type: 'Text', props: { text: 'The end.' } },
+      },
+    },
+  });
+
+/** The Output tab, its controls found as its users find them. */
+async function open(host: OutputHost, group: string) {
+  const page = await openPage({ host });
+  await page.getByRole('tab', { name: 'Output' }).click();
+  await page.getByRole('button', { name: group }).click();
+  const pane = page.getByRole('region', { name: 'File preview' });
+  const file = (name: string) => page.getByRole('list', { name: 'Output files' }).getByRole('button', { name });
+  return { page, pane, file, refresh: () => page.getByRole('button', { name: 'Refresh output' }).click() };
+}
+
+test('a preview keeps what its reader has done to it, until the file is another one', async () => {
+  const host = new OutputHost();
+  host.write('switches.ui.json', report('Restarts'), 'network-query');
+  const { page, pane, file, refresh } = await open(host, 'View files');
+  await pane.getByRole('heading', { name: 'Restarts' }).waitFor();
+  await photograph(page, host, 'output-report');
+  const search = pane.getByLabel('Search Switches');
+  await search.fill('acc-');
+  await pane.getByRole('checkbox').nth(3).check();
+  await pane.getByText('The end.').scrollIntoViewIfNeeded();
+  const state = async () => ({
+    search: await search.inputValue(),
+    ticked: await pane.getByRole('checkbox', { checked: true }).count(),
+    end: await pane.getByText('The end.').evaluate((end) => end.getBoundingClientRect().top),
+  });
+  const before = await state();
+  expect(before.ticked).toBe(1);
+
+  host.write('more.md', '# More', 'network-query');
+  host.send('onExecutionEvent', { type: 'completed', executionId: 'e1' });
+  await file('more.md').waitFor();
+  expect(await state()).toEqual(before);
+
+  host.write('switches.ui.json', report('Restarts again'), 'network-query');
+  await refresh();
+  await pane.getByRole('heading', { name: 'Restarts again' }).waitFor();
+  expect((await state()).ticked).toBe(0);
+
+  host.files.delete('switches.ui.json');
+  await refresh();
+  await pane.getByRole('alert').getByText('Output file does not exist.').waitFor();
+  expect(await pane.getByRole('heading', { name: 'Restarts again' }).count()).toBe(1);
+});
+
+test('the version on the screen is deleted or none, and all files of a group only after a question', async () => {
+  const host = new OutputHost();
+  for (const name of ['a', 'b', 'c']) host.write(`${name}.txt`, name);
+  host.write('kept.txt', 'kept', 'network-query');
+  const { page, pane, file, refresh } = await open(host, 'Other files');
+  await pane.getByText('c', { exact: true }).waitFor();
+  host.write('c.txt', 'changed');
+  await pane.getByRole('button', { name: 'Delete file' }).click();
+  const question = page.getByRole('alertdialog');
+  await question.getByRole('button', { name: 'Delete file' }).click();
+  await question.getByRole('alert').getByText('Refresh its preview before deleting.').waitFor();
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await refresh();
+  await pane.getByText('changed').waitFor();
+  await pane.getByRole('button', { name: 'Delete file' }).click();
+  await question.getByRole('button', { name: 'Delete file' }).click();
+  await pane.getByText('b', { exact: true }).waitFor(); // the next one, ready for the keyboard
+  await expect.poll(() => file('b.txt').evaluate((row) => row === document.activeElement)).toBe(true);
+
+  await page.getByRole('button', { name: 'Clean All' }).click();
+  await question.getByText('Remove 2 files from Other files').waitFor();
+  await question.getByRole('button', { name: 'Clean All' }).click();
+  await page.getByText('No files in this folder.').waitFor();
+  await page.getByRole('button', { name: 'Clean All' }).click();
+  await page.getByRole('status').getByText('No outputs to clean.').waitFor();
+  expect([...host.files.keys()]).toEqual(['kept.txt']);
+});
+
+test('the keyboard alone finds a file, in folders too', async () => {
+  const host = new OutputHost();
+  for (let number = 0; number < 40; number++) host.write(`notes/${number}.txt`, `Note ${number}`);
+  const { page, pane } = await open(host, 'Other files');
+  await page.getByRole('searchbox', { name: 'Search output' }).focus();
+  await page.keyboard.type('/1');
+  await page.getByRole('list', { name: 'Output files' }).getByRole('listitem').nth(10).waitFor();
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await pane.getByText('Note 18').waitFor();
+
+  await page.getByRole('button', { name: 'Reset filters' }).waitFor({ state: 'detached' });
+  await page.getByRole('searchbox', { name: 'Search output' }).fill('');
+  await page.getByRole('button', { name: 'Browse folders' }).click();
+  await page.getByRole('searchbox', { name: 'Search output' }).focus();
+  for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await page.getByRole('button', { name: 'Up one folder' }).waitFor();
+  await page.getByText('40 files · Folder view').waitFor();
+});
+
+test.each([
+  ['page.html', '<script>document.body.textContent = "bad"</script><p>Fine.</p>', 'Fine.'],
+  ['notes.md', '# Roses\n\n<b>raw</b>', 'Roses'],
+  ['plan.docx', '', 'Office preview is not available.'],
+])('a window of its own shows %s and asks for nothing else', async (path, text, expected) => {
+  const host = new OutputHost();
+  host.write(path, text);
+  const page = await openPage({ host, hash: `#outputPreview=${path}&uiLanguage=en`, mayFail: true });
+  const shown = path.endsWith('html') ? page.frameLocator('iframe') : page;
+  await shown.getByText(expected).waitFor();
+  expect(await page.getByRole('button').count()).toBe(0);
+  expect(host.requests.filter(({ operation }) => operation !== 'output.preview')).toEqual([]);
+});
