@@ -2,7 +2,8 @@ import { execFileSync } from 'node:child_process';
 import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { type Connections, noConnections } from '../connections/service.js';
+import { noConnections } from '../connections/connections.fixture.js';
+import type { Connections } from '../connections/service.js';
 import { emptyResourceSelection } from '../contracts/agents/resource-selection.js';
 import { AgentConfigurations } from './agent-configurations.js';
 import type { AgentStore } from './agent-store.js';
@@ -13,7 +14,7 @@ const id = (digit: number) => `00000000-0000-4000-8000-00000000000${digit}`;
 const accounts = [
   { id: id(1), connectorId: 'mail' },
   { id: id(2), connectorId: 'sql' },
-].map((account) => ({ ...account, label: '', auth: 'authorized' as const, enabled: true }));
+].map((account) => ({ ...account, label: '', auth: 'authorized' as const, enabled: true, revision: 1 }));
 const connections: Connections = {
   ...noConnections,
   list: () => accounts,

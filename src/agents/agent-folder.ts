@@ -22,15 +22,27 @@ const linked = () => new AgentStoreError('AGENT_INVALID', 'Managed Agent directo
 const missing = (directory: string, remedy: string) =>
   new AgentStoreError('AGENT_STORAGE_FAILED', `The directory ${directory} is missing. ${remedy}`);
 
+/** Calls for a path that come while it is being looked at get the same answer: the window asks about a thousand agents. */
+function joined<Answer>(look: (path: string) => Promise<Answer>): (path: string) => Promise<Answer> {
+  const looking = new Map<string, Promise<Answer>>();
+  return (path) => {
+    const answer = looking.get(path) ?? look(path).finally(() => looking.delete(path));
+    looking.set(path, answer);
+    return answer;
+  };
+}
+
 /** Whoever reads or writes an agent's files asks this first. */
-export async function requireAgentFolder(directory: string): Promise<void> {
+export const requireAgentFolder = joined(async (directory) => {
   if (!(await agentFolderStands(directory))) throw missing(directory, 'Restore it, or delete the Agent.');
   const state = join(directory, '.ruravo');
   const entry = await entryAt(state);
   if (!entry)
     await makeFolder(state); // version control keeps no empty folders
   else if (!entry.isDirectory()) throw linked();
-}
+});
+
+const folderOfAll = joined(entryAt);
 
 /** The same for a system agent, whose whole folder may have held nothing but empty ones. */
 export async function renewAgentFolder(directory: string): Promise<void> {
@@ -42,8 +54,7 @@ export async function renewAgentFolder(directory: string): Promise<void> {
 
 /** False when nothing is left of it. Asks for less than a whole agent folder: it may be half made or half removed. */
 export async function agentFolderStands(directory: string): Promise<boolean> {
-  for (const path of [dirname(directory), directory]) {
-    const entry = await entryAt(path);
+  for (const entry of await Promise.all([folderOfAll(dirname(directory)), entryAt(directory)])) {
     if (!entry) return false;
     if (!entry.isDirectory()) throw linked();
   }

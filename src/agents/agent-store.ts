@@ -209,9 +209,14 @@ export class AgentStore {
     return { agentIds: request.agents.map(({ agentId }) => agentId) };
   }
 
+  /** Whether `initializeResourceSelections` has anything to do. Costs next to nothing. */
+  async lackResourceSelections(): Promise<boolean> {
+    return lacksSelections(await this.#read());
+  }
+
   /**
-   * Gives agents without a selection of tools, plug-ins and accounts their first one. Costs next to nothing when all have
-   * one; call it before anything that offers more to select.
+   * Gives agents without a selection of tools, plug-ins and accounts their first one. Call it before anything that offers
+   * more to select.
    */
   async initializeResourceSelections(
     plugins: readonly string[],

@@ -19,15 +19,6 @@ export interface AgentSchedules {
   hasRun(scheduleId: string, executionId: string): Promise<boolean>;
 }
 
-/** Stands in where no schedules are kept. */
-export const noSchedules: AgentSchedules = {
-  isBusy: () => false,
-  pauseAgent: async () => {},
-  orphanAgentIds: async () => [],
-  deleteAgent: async (_agentId, putAside) => void (await putAside([])),
-  hasRun: async () => false,
-};
-
 /** What agents do at the moment. */
 export interface AgentRuns {
   isBusy(agentId: string): boolean;

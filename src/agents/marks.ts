@@ -2,6 +2,8 @@
 export interface Marks {
   /** Another workspace folder is being saved. */
   switchingWorkspace: boolean;
+  /** An account is being removed, with what hangs on it. */
+  removingConnection: boolean;
   /** Agents whose run, or whose change of conversation, is being prepared. */
   readonly starting: Set<string>;
   readonly deleting: Set<string>;
@@ -11,6 +13,7 @@ export interface Marks {
 
 export const createMarks = (): Marks => ({
   switchingWorkspace: false,
+  removingConnection: false,
   starting: new Set(),
   deleting: new Set(),
   organizing: new Set(),

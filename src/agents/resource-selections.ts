@@ -9,10 +9,19 @@ import { type Registry, revisedAgent, withAgents } from './registry.js';
 import type { RegistryAccess } from './registry-file.js';
 import { defaultSelection } from './system-agents.js';
 
+/** Every request about agents begins with this question, and a registry never changes. */
+const complete = new WeakSet<Registry>();
+
 /** Whether there is anything to do for `initializeSelections`. */
-export const lacksSelections = ({ agents, resourceSelectionVersion }: Registry): boolean =>
+export function lacksSelections(registry: Registry): boolean {
+  if (complete.has(registry)) return false;
+  const { agents, resourceSelectionVersion } = registry;
   // No agents means no registry yet, or one that is away for a moment: an empty one must not take its place.
-  agents.length > 0 && (resourceSelectionVersion !== 2 || agents.some((agent) => !agent.resourceSelection));
+  const lacks =
+    agents.length > 0 && (resourceSelectionVersion !== 2 || agents.some((agent) => !agent.resourceSelection));
+  if (!lacks) complete.add(registry);
+  return lacks;
+}
 
 /**
  * Gives every agent that has none a selection of what it could use so far. Once for each workspace, accounts whose

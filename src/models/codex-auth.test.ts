@@ -78,7 +78,8 @@ test('the address of the browser is taken once, for the question that waits', as
   const wrong = answer('http://localhost/somewhere');
   await expect(answer('again')).rejects.toMatchObject(refusal);
   expect((await wrong).promptId).not.toBe(view.promptId);
-  const next = await until(auth, { promptId: expect.any(String) });
+  const message = expect.stringContaining('not the address at which this sign-in ended');
+  const next = await until(auth, { promptId: expect.any(String), message });
   const state = new URL(opened[0] ?? '').searchParams.get('state');
   await answer(`${codex.service.callbackUrl}?code=browser&state=${state}`, next);
   await until(auth, { ...ended, state: 'succeeded', signedIn: true });

@@ -30,6 +30,7 @@ export class CodexLogin {
     message: 'Starting Codex sign-in…',
   };
   #answer: ((value: string) => void) | undefined;
+  #hasAnswered = false;
   readonly #stop = new AbortController();
   /** Never fails: how it went is told by the view. */
   readonly ended: Promise<void>;
@@ -50,6 +51,7 @@ export class CodexLogin {
   answer({ loginId, promptId, value }: CodexSubmitSchema): boolean {
     const answer = this.#answer;
     if (!answer || loginId !== this.#view.loginId || promptId !== this.#view.promptId) return false;
+    this.#hasAnswered = true;
     this.#closeQuestion();
     answer(value);
     return true;
@@ -108,7 +110,8 @@ export class CodexLogin {
     question.signal.throwIfAborted();
     return new Promise((resolve, reject) => {
       this.#answer = resolve;
-      this.#show({ state: 'waiting', promptId: randomUUID() });
+      const whatWasWrong = this.#hasAnswered && { message: question.message };
+      this.#show({ state: 'waiting', promptId: randomUUID(), ...whatWasWrong });
       const cancelled = () => {
         this.#closeQuestion();
         reject(new Error('Login cancelled'));

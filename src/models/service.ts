@@ -21,6 +21,8 @@ import { ProviderKeys } from './provider-keys.js';
 export { createKivo, gatedKivo, type Kivo } from './kivo.js';
 export { effectiveProfile } from './model-profiles.js';
 export type { CredentialEnvironment } from './provider-credentials.js';
+export { PiRuntimeUpdates } from './runtime-version/pi-runtime-updates.js';
+export { runtimeBackend } from './runtime-version/runtime-backend.js';
 
 /** What the operations know of the model providers. */
 export interface Providers {

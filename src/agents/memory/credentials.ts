@@ -1,15 +1,13 @@
 import { AgentStoreError } from '../../kernel/errors.js';
 
-const credential = new RegExp(
-  [
-    '-----BEGIN [A-Z0-9 ]*PRIVATE KEY',
-    '\\b(?:sk-|ghp_|github_pat_|xox[a-z]-|xapp-)[\\w-]{16}',
-    '\\b(?:password|api[ _-]?key|access[ _-]?token)\\s*[:=]\\s*\\S',
-  ].join('|'),
-  'i',
-);
+const key = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY|\b(?:sk-|ghp_|github_pat_|xox[a-z]-|xapp-)[\w-]{16}/i;
+const assignment = /\b(?:password|api[ _-]?key|access[ _-]?token)\s*[:=]\s*\S/i;
 
-export const holdsCredential = (text: string): boolean => credential.test(text);
+/** Whether something in the text looks like a key itself. */
+export const holdsKey = (text: string): boolean => key.test(text);
+
+/** The same, or the text says that something is a password. */
+export const holdsCredential = (text: string): boolean => holdsKey(text) || assignment.test(text);
 
 /** What an agent remembers goes into every prompt, so no credential may ever get there. */
 export function refuseCredentials(...texts: readonly string[]): void {

@@ -1,5 +1,5 @@
 import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestHost, profile } from '../../host/host.fixture.js';
 
@@ -52,6 +52,18 @@ test('tells what keeps an agent from running', async () => {
   await host.data('agents.archive', { ...seen(3), archived: true });
   await rm(join((await record()).directory, 'AGENTS.md'));
   expect(await blockersAfter({ new: true }, 4)).toEqual(['AGENT_INVALID', 'AGENT_CONFLICT']);
+});
+
+test('an agent that codes is ready while its project is there', async () => {
+  const stateIn = async (projectDirectory: string) => {
+    const id = await host.createAgent({ name: basename(projectDirectory), coding: { projectDirectory } });
+    return host.data('agents.state', { agentId: id });
+  };
+  expect(await stateIn(host.directory)).toMatchObject({ ready: true, blockers: [] });
+  expect(await stateIn(join(host.directory, 'gone'))).toMatchObject({
+    ready: false,
+    blockers: [{ code: 'AGENT_INVALID', field: 'coding' }],
+  });
 });
 
 test('a running agent is not archived, holds its workspace, and is stopped when it is deleted', async () => {

@@ -9,6 +9,7 @@ import type { AgentResources } from '../agent-resources.js';
 import type { AgentRuns } from '../agent-work.js';
 import type { PiPlugins, SkillLibrary } from '../global-resources.js';
 import type { Marks } from '../marks.js';
+import { codingBlockers } from './coding-blockers.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
 import { agentResourceIssues } from './resource-issues.js';
 import { inputWarnings } from './selected-inputs.js';
@@ -32,11 +33,17 @@ const MAX_WARNING_BYTES = 6_000;
 /** Whether an agent can run now. Says nothing of whether its task would succeed. */
 export async function agentReadiness(services: ReadinessServices, agentId: string): Promise<AgentStateSchema> {
   const { connections, marks } = services;
-  const { agent, hasResources } = await services.resources.check(agentId);
+  const [{ agent, hasResources }, sessionId] = await Promise.all([
+    services.resources.check(agentId),
+    services.sessions.current(agentId),
+  ]);
   const { tier, provider, model } = effectiveProfile(services.store.get(), agent.tier ?? undefined);
   const modelKnown = await services.catalog.has(provider, model);
   const hasCredential = (await services.credential(provider))?.present ?? false;
-  const blockers = blockersOf(agent, { hasCredential, modelKnown, hasResources });
+  const blockers = [
+    ...blockersOf(agent, { hasCredential, modelKnown, hasResources }),
+    ...(await codingBlockers(agent)),
+  ];
 
   const warnings = await inputWarnings(agent);
   const selectionWarnings = await resourceSelectionWarnings(agent, services.library, services.plugins);
@@ -49,7 +56,6 @@ export async function agentReadiness(services: ReadinessServices, agentId: strin
       message,
     })),
   ];
-  const sessionId = await services.sessions.current(agentId);
 
   const activeExecutionId = services.runtime.activeExecutionId(agentId);
   const preparing = marks.starting.has(agentId);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { type Connections, type InspectedAccount, noConnections } from '../../connections/service.js';
+import { noConnections } from '../../connections/connections.fixture.js';
+import type { Connections, InspectedAccount } from '../../connections/service.js';
 import { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { emptyResourceSelection } from '../../contracts/agents/resource-selection.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
@@ -19,6 +20,7 @@ const account = (id: string, changes: Partial<InspectedAccount> = {}): Inspected
   label: `Account ${id.at(-1)}`,
   auth: 'authorized',
   enabled: true,
+  revision: 1,
   pluginEnabled: true,
   applicationAccessManaged: true,
   authorizationGeneration: 2,

@@ -1,7 +1,7 @@
 import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { noConnections } from '../../connections/service.js';
+import { noConnections } from '../../connections/connections.fixture.js';
 import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
 import { AgentResources } from '../agent-resources.js';
 import type { AgentStore } from '../agent-store.js';

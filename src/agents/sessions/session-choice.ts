@@ -26,8 +26,22 @@ export interface ChosenSession {
   readonly path: string | undefined;
 }
 
-/** The conversation that a turn or run goes on with. Refuses one that is not what its user thinks, or does not fit it. */
-export async function chooseSession(
+/**
+ * The conversation that a turn or run goes on with. Refuses one that is not what its user thinks, or does not fit it. With a
+ * schedule nobody is there to begin another one, so it gets that by itself.
+ */
+export async function chooseSession(...[agent, index, request, ...rest]: Choice): Promise<ChosenSession> {
+  const choice = existingOrNew(agent, index, request, ...rest);
+  if (!request.scope.startsWith('schedule:')) return choice;
+  return choice.catch((error) => {
+    if (!(error instanceof AgentStoreError)) throw error;
+    return existingOrNew(agent, index, { ...request, fresh: true }, ...rest);
+  });
+}
+
+type Choice = Parameters<typeof existingOrNew>;
+
+async function existingOrNew(
   agent: AgentFolder,
   index: SessionIndex,
   request: SessionRequest,

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { DigestSchema, UuidSchema } from '../identifiers.js';
+import { DigestSchema } from '../identifiers.js';
 import type { Family } from '../operation.js';
 import { text } from '../text.js';
 import { AgentSelectSchema, seenAgent } from './agent-changes.js';
@@ -24,8 +24,9 @@ export const ResourcePathSchema = path(
 const readOnlyPath = path(/^(MANIFEST\.md|(predefine-skills\/[a-z0-9-]+|docs)\/[A-Za-z0-9_./ -]+)$/);
 
 /** What a change expects to replace; null when there must be no file yet. */
-const replaced = DigestSchema.nullable();
-const content = text(0, 3_000);
+export const replacedHash = DigestSchema.nullable();
+/** The most text that one request carries. */
+export const resourceContent = text(0, 3_000);
 
 export const ResourceListSchema = AgentSelectSchema.extend({ offset: z.int().min(0).default(0) });
 export type ResourceListSchema = z.output<typeof ResourceListSchema>;
@@ -38,31 +39,13 @@ export const ResourceReadSchema = AgentSelectSchema.extend({
 });
 export type ResourceReadSchema = z.output<typeof ResourceReadSchema>;
 
-const change = z.strictObject({ ...seenAgent, path: ResourcePathSchema });
+export const resourceChange = z.strictObject({ ...seenAgent, path: ResourcePathSchema });
 
-export const ResourceWriteSchema = change.extend({ expectedHash: replaced, content });
+export const ResourceWriteSchema = resourceChange.extend({ expectedHash: replacedHash, content: resourceContent });
 export type ResourceWriteSchema = z.output<typeof ResourceWriteSchema>;
 
-export const ResourceRemoveSchema = change.extend({ expectedHash: DigestSchema });
+export const ResourceRemoveSchema = resourceChange.extend({ expectedHash: DigestSchema });
 export type ResourceRemoveSchema = z.output<typeof ResourceRemoveSchema>;
-
-/** Announces the whole text, which then comes in chunks. */
-export const UploadBeginSchema = change.extend({
-  expectedHash: replaced,
-  totalBytes: z.int().min(0).max(1_048_576),
-  sha256: DigestSchema,
-});
-export type UploadBeginSchema = z.output<typeof UploadBeginSchema>;
-
-export const UploadSelectSchema = AgentSelectSchema.extend({ uploadId: UuidSchema });
-export type UploadSelectSchema = z.output<typeof UploadSelectSchema>;
-
-export const UploadChunkSchema = UploadSelectSchema.extend({
-  /** Counted in UTF-8 bytes of the upload. */
-  offset: z.int().min(0),
-  content,
-});
-export type UploadChunkSchema = z.output<typeof UploadChunkSchema>;
 
 /** A file as the agent has it now: its hash guards every change. */
 export const ResourceEntrySchema = z.strictObject({ path: z.string(), bytes: z.int(), sha256: z.string() });

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { UuidSchema } from '../identifiers.js';
-import type { Family } from '../operation.js';
+import { type Family, LONG_WAIT_MS } from '../operation.js';
 import { text } from '../text.js';
 import { AgentSessionSchema, AgentStateInputSchema, NewSessionInputSchema, NewSessionSchema } from './agent-state.js';
 
@@ -88,6 +88,7 @@ export const sessions = {
       'List five recent conversations of an Agent, or those in whose retained text a query is found. The search is local: no model is asked.',
     mutation: false,
     agents: usersOnly,
+    patience: LONG_WAIT_MS, // a search reads them all
     needs: ['workspace'],
     input: SessionListSchema,
     reply: SessionListPageSchema,

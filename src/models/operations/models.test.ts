@@ -61,10 +61,8 @@ test('without secret storage the refusal tells where else a key can stand', asyn
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   host.desktop.secrets.usable = false;
   const reply = await saveKey();
-  expect(reply).toMatchObject(refused('SAVE_FAILED'));
-  expect(JSON.stringify(reply)).toMatch(
-    /Could not save the API key\. .* Set OPENAI_API_KEY in the environment or in the data folder's .*\.env.*, then restart\./,
-  );
+  const message = `Secure storage is unavailable. Set OPENAI_API_KEY in the environment or in the data folder's ".env", then restart.`;
+  expect(reply).toMatchObject({ error: { code: 'SAVE_FAILED', message } });
   expect(await readdir(folder)).not.toContain('provider-keys.enc');
   expect(errors).toHaveBeenCalledOnce();
 });

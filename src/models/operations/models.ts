@@ -34,9 +34,8 @@ export const providerHandlers = (services: ProviderServices) =>
 
 function refuseUnsavedKey(error: unknown): never {
   console.error('The API key was not saved:', error);
-  const wayOut = error instanceof KeyStorageError ? ` ${error.detail}` : '';
-  throw new Refusal(
-    'SAVE_FAILED',
-    `Could not save the API key. Check access to the application data folder and try again.${wayOut}`,
-  );
+  // No folder and no disk is to blame then.
+  const own = error instanceof KeyStorageError ? { message: error.detail } : undefined;
+  const general = 'Could not save the API key. Check access to the application data folder and try again.';
+  throw new Refusal('SAVE_FAILED', general, [], own);
 }

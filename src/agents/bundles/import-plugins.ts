@@ -1,0 +1,43 @@
+import { join } from 'node:path';
+import type { AgentImportReviewSchema } from '../../contracts/agents/bundles.js';
+import type { TransferServices } from './agent-transfer.js';
+import { derivedId } from './derived-id.js';
+import { findSame, hasNamesake, stateOf } from './installed-plugins.js';
+import type { OpenedImport } from './open-import.js';
+
+/** Finds each package of the bundle among the installed ones, or registers its copy. Nothing of it runs. */
+export async function importPlugins(
+  { skills }: TransferServices,
+  { plugins, known: installed }: Pick<OpenedImport, 'plugins' | 'known'>,
+  review: AgentImportReviewSchema,
+  folder: string,
+): Promise<{ selected: string[]; checks: string[] }> {
+  const idOf = (root: string) => derivedId(`plugin:${folder}:${root}`);
+  const own = new Set(plugins.map(({ root }) => idOf(root)));
+  const known = installed.filter(({ id }) => !own.has(id)); // an earlier try has registered them
+  const selected = new Set<string>();
+  const checks: string[] = [];
+  for (const { root, enabled, fingerprint, name } of plugins) {
+    const isWanted = review.plugins.includes(root) && enabled !== false;
+    const same = findSame(known, { fingerprint, name });
+    if (same) {
+      if (isWanted) selected.add(same.id);
+      checks.push(
+        `Plugin ${name ?? root}: identical content already installed; reused and ${stateOf(same)} setting preserved.`,
+      );
+      continue;
+    }
+    const id = idOf(root);
+    const isConflict = hasNamesake(known, { fingerprint, name });
+    const copy = { id, enabled: isWanted && !isConflict, fingerprint, name };
+    await skills.plugins.adoptCopy(id, join(folder, root), copy.enabled);
+    if (isWanted) selected.add(id);
+    if (!isConflict) known.push(copy);
+    else {
+      checks.push(
+        `Plugin ${name}: same name, different content. Copied disabled; existing plugin remains active. Review in Configuration.`,
+      );
+    }
+  }
+  return { selected: [...selected], checks };
+}

@@ -1,0 +1,71 @@
+import { AgentConfigurationSchema } from '../../contracts/agents/agent-configuration.js';
+import type { ConnectionBindingsSchema } from '../../contracts/connections/connection-bindings.js';
+import { isResourcePath } from '../../formats/agent-resources.js';
+import { builtinFor } from '../built-in-resources.js';
+import type { TransferServices } from './agent-transfer.js';
+import { packTexts } from './bundle-contents.js';
+import type { PackRequest } from './pack-bundle.js';
+
+/** Gathers what only the host knows of an agent; its files are read later. */
+export async function packRequest(services: TransferServices, agentId: string, path: string): Promise<PackRequest> {
+  const agent = await services.agents.get(agentId);
+  const texts = builtinFor(agent);
+  const fields = Object.keys(AgentConfigurationSchema.shape) as (keyof AgentConfigurationSchema)[];
+  const config = AgentConfigurationSchema.parse(Object.fromEntries(fields.map((field) => [field, agent[field]])));
+  const { resourceSelection: selection } = config;
+  return {
+    path,
+    config,
+    icon: agent.icon,
+    connectionRequirements: agent.connectionRequirements,
+    directory: agent.directory,
+    texts: texts && packTexts([...texts].filter(([path]) => isResourcePath(path))),
+    skills: await skillsOf(services, selection?.skills ?? []),
+    plugins: await pluginsOf(services, selection?.plugins ?? []),
+    ...accountsOf(services, selection?.connections ?? config.connections ?? []),
+  };
+}
+
+type Selected = NonNullable<AgentConfigurationSchema['resourceSelection']>;
+
+/** One after the other: the texts of a hundred skills at once would hold up everybody else. */
+async function skillsOf({ skills }: TransferServices, selected: Selected['skills']): Promise<PackRequest['skills']> {
+  const packed: PackRequest['skills'][number][] = [];
+  for (const skill of selected) {
+    const [found] = await skills.library.transfer({ skills: [skill] });
+    if (!found) continue;
+    const { files, ...known } = found;
+    packed.push({ ...known, texts: files && packTexts(files) });
+  }
+  return packed;
+}
+
+async function pluginsOf({ skills }: TransferServices, selected: Selected['plugins']): Promise<PackRequest['plugins']> {
+  const installed = selected.length > 0 ? await skills.plugins.inventory() : [];
+  return selected.map((id) => {
+    const plugin = installed.find((candidate) => candidate.id === id);
+    return plugin ? { id, path: plugin.path, enabled: plugin.enabled } : { id };
+  });
+}
+
+/** The accounts by their names; how they are reached stays here. */
+function accountsOf(
+  { connections }: TransferServices,
+  bindings: ConnectionBindingsSchema,
+): Pick<PackRequest, 'connections' | 'missingConnections'> {
+  const accounts = connections.list();
+  const isKnown = ({ connectionId }: ConnectionBindingsSchema[number]) =>
+    accounts.some(({ id }) => id === connectionId);
+  return {
+    connections: accounts.flatMap(
+      ({ id, connectorId, label, accountEmail, mailConfiguration, databaseConfiguration }) => {
+        const bound = bindings.find(({ connectionId }) => connectionId === id);
+        const account = accountEmail ?? mailConfiguration?.email ?? databaseConfiguration?.username;
+        return bound ? [{ id, connectorId, label, account, capabilities: bound.capabilities }] : [];
+      },
+    ),
+    missingConnections: bindings
+      .filter((binding) => !isKnown(binding))
+      .map(({ connectionId, capabilities }) => `Missing connection: ${connectionId} (${capabilities.join(', ')})`),
+  };
+}

@@ -1,0 +1,132 @@
+import { randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import type { ResourceSavedSchema } from '../../contracts/agents/resources.js';
+import type {
+  UploadBeginSchema,
+  UploadChunkSchema,
+  UploadProgressSchema,
+  UploadSelectSchema,
+} from '../../contracts/agents/uploads.js';
+import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
+import { AgentStoreError } from '../../kernel/errors.js';
+import { sha256 } from '../../kernel/json.js';
+import { managedPath } from '../../kernel/managed-path.js';
+import { textFile } from '../../kernel/text-file.js';
+import type { AgentStore } from '../agent-store.js';
+import { readUpload, sweepUploads, type UploadSchema, uploadPath, writeUpload } from './upload-record.js';
+
+const MAX_UPLOADS = 32;
+
+const conflict = (detail: string) => new AgentStoreError('AGENT_CONFLICT', detail);
+
+/**
+ * Brings files into an agent's folder that are too large for one request. Each step can be repeated after a lost reply,
+ * and whatever interrupts it, the target holds its old text or the whole new one.
+ */
+export class ResourceUploads {
+  constructor(private readonly agents: Pick<AgentStore, 'access'>) {}
+
+  async begin(request: UploadBeginSchema): Promise<UploadProgressSchema> {
+    const { agentId, path, expectedRevision, expectedHash } = request;
+    return this.agents.access(agentId, { expectedRevision, mutableDefinition: true }, async ({ directory }) => {
+      if ((await hashOf(await managedPath(directory, path))) !== expectedHash) {
+        throw conflict('Resource changed. Read its current hash before uploading.');
+      }
+      const uploadId = randomUUID();
+      const record = await uploadPath(directory, uploadId);
+      if ((await sweepUploads(record)) >= MAX_UPLOADS) {
+        throw new AgentStoreError(
+          'AGENT_INVALID',
+          `At most ${MAX_UPLOADS} resource uploads per Agent; discard unneeded uploads.`,
+        );
+      }
+      const upload = { ...request, uploadId, createdAt: Date.now(), state: 'staging', content: '' } as const;
+      await writeUpload(record, upload);
+      return progressOf(upload);
+    });
+  }
+
+  async chunk({ agentId, uploadId, offset, content }: UploadChunkSchema): Promise<UploadProgressSchema> {
+    return this.agents.access(agentId, {}, async (agent) => {
+      requireOwnFiles(agent);
+      const record = await uploadPath(agent.directory, uploadId);
+      const upload = await readUpload(record);
+      if (upload.state !== 'staging') throw conflict('Upload is no longer staging.');
+      const received = Buffer.from(upload.content);
+      const piece = Buffer.from(content);
+      const isRepeated = offset < received.length && received.subarray(offset, offset + piece.length).equals(piece);
+      if (isRepeated) return progressOf(upload);
+      if (offset !== received.length) throw conflict('Chunk offset does not match receivedBytes.');
+      if (received.length + piece.length > upload.totalBytes) {
+        throw new AgentStoreError('AGENT_INVALID', 'Chunk exceeds declared totalBytes.');
+      }
+      const grown = { ...upload, content: upload.content + content };
+      await writeUpload(record, grown);
+      return progressOf(grown);
+    });
+  }
+
+  async commit({ agentId, uploadId }: UploadSelectSchema): Promise<ResourceSavedSchema> {
+    return this.agents.access(agentId, {}, async (agent) => {
+      requireOwnFiles(agent);
+      const record = await uploadPath(agent.directory, uploadId);
+      const upload = await readUpload(record);
+      const { path, state, content, totalBytes, sha256: digest, expectedRevision, expectedHash } = upload;
+      const saved = { path, sha256: digest, totalBytes };
+      if (state === 'discarded') throw conflict('Upload was discarded.');
+      if (state === 'committed') return saved;
+      if (!(await hasReplaced(agent, upload))) {
+        if (agent.revision !== expectedRevision) throw conflict('Agent configuration changed during upload.');
+        if (Buffer.byteLength(content) !== totalBytes || sha256(content) !== digest) {
+          throw conflict('Upload is incomplete or its digest does not match.');
+        }
+        const target = await managedPath(agent.directory, path, true);
+        if ((await hashOf(target)) !== expectedHash) {
+          throw conflict('Resource changed while uploading; inspect before retrying.');
+        }
+        await writeUpload(record, { ...upload, state: 'committing' });
+        await sweepStaged(target);
+        await atomicFile(target, content);
+      }
+      await writeUpload(record, { ...upload, state: 'committed' });
+      return saved;
+    });
+  }
+
+  async discard({ agentId, uploadId }: UploadSelectSchema): Promise<{ uploadId: string; discarded: true }> {
+    return this.agents.access(agentId, {}, async (agent) => {
+      const record = await uploadPath(agent.directory, uploadId);
+      const upload = await readUpload(record);
+      const isUnfinished = upload.state === 'committing' && !(await hasReplaced(agent, upload));
+      if (upload.state !== 'staging' && !isUnfinished) {
+        throw conflict('Only uncommitted staging uploads can be discarded.');
+      }
+      await rm(record);
+      return { uploadId, discarded: true };
+    });
+  }
+}
+
+const progressOf = ({ uploadId, state, content }: UploadSchema): UploadProgressSchema => ({
+  uploadId,
+  state,
+  receivedBytes: Buffer.byteLength(content),
+});
+
+async function hashOf(path: string): Promise<string | null> {
+  const text = await textFile(path);
+  return text === null ? null : sha256(text);
+}
+
+/** Whether a commit that was interrupted got as far as the target. Then only its last note is missing. */
+const hasReplaced = async (
+  { directory }: Pick<AgentRecordSchema, 'directory'>,
+  { state, path, sha256: digest }: UploadSchema,
+): Promise<boolean> => state === 'committing' && (await hashOf(await managedPath(directory, path))) === digest;
+
+/** Others work with texts that are not in their folder. */
+function requireOwnFiles({ ownership, harnessResources }: AgentRecordSchema): void {
+  if (harnessResources) throw conflict('This Agent uses versioned resources. Propose a new improvement instead.');
+  if (ownership === 'system') throw new AgentStoreError('AGENT_PROTECTED', 'System resources are product-owned.');
+}

@@ -1,0 +1,16 @@
+const passed = [
+  'SystemRoot',
+  'WINDIR',
+  'TEMP',
+  'TMP',
+  'TMPDIR',
+  'PATH',
+  'LANG',
+  'HTTPS_PROXY',
+  'HTTP_PROXY',
+  'NO_PROXY',
+];
+
+/** What programs need of this computer to run and to reach the network. No keys, and nothing that leads to the user's files. */
+export const systemEnvironment = (env: NodeJS.ProcessEnv = process.env): Record<string, string> =>
+  Object.fromEntries(passed.flatMap((name) => (env[name] ? [[name, env[name]]] : [])));
