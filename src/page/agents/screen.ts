@@ -6,6 +6,15 @@ export const agents: Screen = {
     id: 'agents',
     label: phrase('Agents'),
     Panel: lazily(async () => (await import('./agents-tab.js')).AgentsTab),
-    isShown: ({ selected }) => selected !== undefined, // there is no page of all agents yet
+  },
+  dialogs: {
+    agentSettings: {
+      title: phrase('Agent settings'),
+      Dialog: lazily(async () => (await import('./settings/agent-settings.js')).AgentSettings),
+    },
+    analysis: {
+      title: phrase('Execution analysis'),
+      Dialog: lazily(async () => (await import('./analysis/execution-analysis.js')).ExecutionAnalysis),
+    },
   },
 };

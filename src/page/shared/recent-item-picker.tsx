@@ -6,7 +6,7 @@ import { oneStop } from './kit/one-stop.js';
 import { Popover } from './kit/popover.js';
 import { SearchField } from './kit/search-field.js';
 import { getUiLocale, useUiLocale } from './language/locale.js';
-import { t } from './language/translate.js';
+import { phrase, t } from './language/translate.js';
 import { type RecentItem, RecentList, type RecentLoader } from './recent-list.js';
 import { useStore } from './store.js';
 import { useAct } from './use-act.js';
@@ -74,7 +74,7 @@ function Content({ list, label, value, onSelect, footer, onChosen }: ContentProp
         await onSelect(item);
         onChosen();
       },
-      'Could not open item.',
+      phrase('Could not open item.'),
     );
 
   return (
@@ -92,7 +92,7 @@ function Content({ list, label, value, onSelect, footer, onChosen }: ContentProp
       )}
       {error && (
         <p role="alert" className="px-2 text-pretty wrap-anywhere text-bad-ink">
-          {error}
+          {t(error)}
         </p>
       )}
       {!isLoading && !error && !items.length && <p className="px-2 text-ink-3">{t('No matches')}</p>}

@@ -1,3 +1,4 @@
+import { phrase } from './language/translate.js';
 import { Store } from './store.js';
 
 export interface RecentItem {
@@ -83,7 +84,8 @@ export class RecentList extends Store<State> {
       if (signal.aborted) return;
       this.set({ items: offset ? [...this.state.items, ...items] : items, nextOffset, isLoading: false });
     } catch (error) {
-      if (!signal.aborted) this.set({ error: (error as Error).message || 'Could not load items.', isLoading: false });
+      if (!signal.aborted)
+        this.set({ error: (error as Error).message || phrase('Could not load items.'), isLoading: false });
     }
   }
 }

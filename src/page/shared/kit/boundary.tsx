@@ -5,6 +5,8 @@ import { Notice } from './notice.js';
 
 interface Props {
   children: ReactNode;
+  /** What is shown in place of a part that fails, rather than the failure. */
+  instead?: ReactNode;
 }
 
 /**
@@ -20,7 +22,9 @@ export class Boundary extends Component<Props, { error?: Error }> {
 
   override render() {
     const { error } = this.state;
-    if (!error) return this.props.children;
+    const { children, instead } = this.props;
+    if (!error) return children;
+    if (instead !== undefined) return instead;
     return (
       <div className="p-6">
         <Notice tone="bad" actions={<Button onClick={() => location.reload()}>{t('Retry')}</Button>}>

@@ -140,6 +140,6 @@ const scenes: Readonly<Record<string, ReactNode>> = {
   '#account': <Account />,
   '#removal': <Removal />,
 };
-setUiLanguage('en');
+void setUiLanguage('en');
 const root = document.getElementById('root');
 if (root) createRoot(root).render(<TooltipProvider>{scenes[location.hash]}</TooltipProvider>);

@@ -27,8 +27,8 @@ test.each<[string, Values | undefined, 'en' | 'zh-TW', string]>([
   ['{n}, {on}, {empty}, {no}', { n: 0, on: false, empty: '', no: null }, 'en', '0, false, , {no}'],
   ['{a} {b}', { a: '{b}', b: '$&' }, 'en', '{b} $&'], // values are not read again
   ['{} {a b} {naïve} {{a}} {constructor}', { a: 1 }, 'en', '{} {a b} {naïve} {1} {constructor}'],
-])('%j with %j in %s', (text, values, locale, shown) => {
-  setUiLanguage(locale);
+])('%j with %j in %s', async (text, values, locale, shown) => {
+  await setUiLanguage(locale);
   expect(t(text, values)).toBe(shown);
   expect(documentElement.lang).toBe(locale);
 });

@@ -1,5 +1,4 @@
-import { getUiLocale } from './locale.js';
-import { zhTW } from './zh-tw/index.js';
+import { getUiText } from './locale.js';
 
 export type Values = Readonly<Record<string, string | number | boolean | null | undefined>>;
 
@@ -8,7 +7,7 @@ export type Values = Readonly<Record<string, string | number | boolean | null | 
  * stays as it is written.
  */
 export function t(text: string, values?: Values): string {
-  const template = (getUiLocale() === 'zh-TW' ? zhTW.get(text) : undefined) ?? text;
+  const template = getUiText(text);
   if (!values) return template;
   return template.replace(/\{([A-Za-z0-9_]+)\}/g, (placeholder, name: string) =>
     Object.hasOwn(values, name) ? String(values[name] ?? placeholder) : placeholder,

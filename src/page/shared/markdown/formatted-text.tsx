@@ -4,9 +4,12 @@ import remarkGfm from 'remark-gfm';
 import { splitBlocks } from './blocks.js';
 import { addCaret } from './caret.js';
 import { CodeBlock } from './code-block.js';
+import { isTooDeep } from './depth.js';
 import { dropJoiners, easeEmphasis } from './emphasis.js';
 import { ExternalLink } from './external-link.js';
 import { MarkdownImage } from './markdown-image.js';
+import { PlainText } from './plain-text.js';
+import { nameTasks } from './tasks.js';
 import { finishBlock } from './unfinished.js';
 
 interface Props {
@@ -23,20 +26,23 @@ export const FormattedText = memo(({ text, isGrowing }: Props) => {
 });
 
 /** Parsed once, unless it grows. */
-const Block = memo(({ text, isGrowing }: Props) => (
-  <ReactMarkdown
-    remarkPlugins={remarkPlugins}
-    rehypePlugins={isGrowing ? growingPlugins : finishedPlugins}
-    components={components}
-    urlTransform={keepAddress}
-  >
-    {easeEmphasis(isGrowing ? finishBlock(text) : text)}
-  </ReactMarkdown>
-));
+const Block = memo(({ text, isGrowing }: Props) => {
+  if (isTooDeep(text)) return <PlainText text={text} />;
+  return (
+    <ReactMarkdown
+      remarkPlugins={remarkPlugins}
+      rehypePlugins={isGrowing ? growingPlugins : finishedPlugins}
+      components={components}
+      urlTransform={keepAddress}
+    >
+      {easeEmphasis(isGrowing ? finishBlock(text) : text)}
+    </ReactMarkdown>
+  );
+});
 
 const remarkPlugins = [remarkGfm];
-const finishedPlugins = [dropJoiners];
-const growingPlugins = [dropJoiners, addCaret];
+const finishedPlugins = [dropJoiners, nameTasks];
+const growingPlugins = [dropJoiners, nameTasks, addCaret];
 
 /** Links and images judge their addresses themselves. */
 const keepAddress = (address: string): string => address;

@@ -1,5 +1,7 @@
 import './markdown.css';
 import { lazy, Suspense } from 'react';
+import { Boundary } from '../kit/boundary.js';
+import { PlainText } from './plain-text.js';
 
 // Most of what a conversation loads is the parser. It comes beside the first one, which need not wait for it.
 const parser = import('./formatted-text.js');
@@ -14,8 +16,10 @@ interface Props {
 /** Shows what an agent has written. */
 export const Markdown = ({ text, isGrowing = false }: Props) => (
   <div className="markdown">
-    <Suspense fallback={<p className="invisible whitespace-pre-wrap">{text}</p>}>
-      <FormattedText text={text} isGrowing={isGrowing} />
-    </Suspense>
+    <Boundary instead={<PlainText text={text} />}>
+      <Suspense fallback={<p className="invisible whitespace-pre-wrap">{text}</p>}>
+        <FormattedText text={text} isGrowing={isGrowing} />
+      </Suspense>
+    </Boundary>
   </div>
 );

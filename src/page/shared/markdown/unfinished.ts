@@ -1,5 +1,5 @@
-/** What may yet become a heading, a list, a box to tick, a rule or code. */
-const beginning = /^[\s>]*(?:[-+*_=#`~:\s]+(?:\[[ x]?\]?\s*)?|\d+[.)]?\s*|(?:```|~~~).*)$/i;
+/** What may yet become a heading, a list, a box to tick, a rule or code, behind the marks of a quote. */
+const beginning = /^(?:[-+*_=#`~:\s]+(?:\[[ x]?\]?\s*)?|\d+[.)]?\s*|(?:```|~~~).*)?$/i;
 
 /**
  * The last part of a text that is still being written, so that it looks now as it will when it is finished: what may
@@ -11,13 +11,13 @@ export function finishBlock(block: string): string {
   const line = block.slice(cut);
   if (isInFence(before)) return /^\s*[`~]+$/.test(line) ? before : block;
   if (/^\s*\|/.test(line) || isTableHead(before)) return withoutTableHead(before);
-  if (beginning.test(line)) return before;
+  if (beginning.test(line.replace(/^[\s>]+/, ''))) return before;
   return before + closeMarks(line);
 }
 
 function isInFence(text: string): boolean {
   let open = '';
-  for (const [, marks = '', rest = ''] of text.matchAll(/^\s*(`{3,}|~{3,})(.*)$/gm)) {
+  for (const [, marks = '', rest = ''] of text.matchAll(/^[ \t]*(`{3,}|~{3,})(.*)$/gm)) {
     if (!open) open = marks;
     else if (marks.startsWith(open) && !rest.trim()) open = '';
   }
@@ -25,7 +25,10 @@ function isInFence(text: string): boolean {
 }
 
 /** Whether the text ends with the first line of a table, which is no table before its second line. */
-const isTableHead = (text: string): boolean => /(?:^|\n)(?!\s*\|)[^\n]*\n\s*\|[^\n]*\n$|^\s*\|[^\n]*\n$/.test(text);
+function isTableHead(text: string): boolean {
+  const [before = '', last = ''] = ['', ...text.split('\n')].slice(-3);
+  return /^\s*\|/.test(last) && !/^\s*\|/.test(before);
+}
 
 const withoutTableHead = (text: string): string =>
   isTableHead(text) ? text.slice(0, text.lastIndexOf('\n', text.length - 2) + 1) : text;
@@ -42,14 +45,14 @@ function closeMarks(line: string): string {
   const words = text
     .replace(/!\[[^\]]*(?:\](?:\([^)]*)?)?$|(?<!\S)!$/, '')
     .replace(/\[([^\]]*)(?:\](?:\([^)]*)?)?$/, '$1')
-    .replace(/(?<!\\)[*_~]+$/, '');
+    .replace(/(?<![\\*_~])[*_~]+$/, '');
   return marks ? words.trimEnd() + marks : words;
 }
 
 /** The marks that are open at the end of the line, the innermost first. */
 function openEmphasis(line: string): string[] {
   const open: string[] = [];
-  for (const { 0: mark, index } of line.replace(/[*_~]+$/, '').matchAll(/\*\*|\*|~~|(?<!\w)__?|__?(?!\w)/g)) {
+  for (const { 0: mark, index } of line.replace(/(?<![*_~])[*_~]+$/, '').matchAll(/\*\*|\*|~~|(?<!\w)__?|__?(?!\w)/g)) {
     const isBefore = /\S/.test(line[index + mark.length] ?? ' ');
     if (open[0] === mark && /\S/.test(line[index - 1] ?? ' ')) open.shift();
     else if (isBefore) open.unshift(mark);

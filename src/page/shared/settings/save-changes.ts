@@ -3,6 +3,7 @@ import { ask, type Bridge } from '../bridge.js';
 import { t } from '../language/translate.js';
 import type { Input, OperationId } from '../operations.js';
 import { pagesOf } from '../read-pages.js';
+import { FieldFault } from './field-fault.js';
 
 type Change<Id extends OperationId, Extra = unknown> = { operation: Id; input: Input<Id> & Extra };
 
@@ -35,15 +36,15 @@ async function settingsPatch(api: Bridge, changes: readonly SettingChange[]): Pr
     if (!Object.keys(fields).length) continue;
     const profiles = patch.modelProfiles ?? modelProfiles;
     const profile = { ...profiles[tier], ...fields };
-    if (fields.provider || fields.model) await requireModel(api, profile);
+    if (fields.provider || fields.model) await requireModel(api, profile, tier);
     patch.modelProfiles = { ...profiles, [tier]: profile };
   }
   return patch;
 }
 
 /** The host finds parts of an id, in pages. Only the whole id counts. */
-async function requireModel(api: Bridge, { provider, model }: ModelProfileSchema): Promise<void> {
+async function requireModel(api: Bridge, { provider, model }: ModelProfileSchema, tier: string): Promise<void> {
   const search = { provider, query: model.slice(0, MAX_QUERY_CHARS), limit: 50 };
   for await (const page of pagesOf(api, 'provider.models', search)) if (page.models.includes(model)) return;
-  throw new Error(t('The selected model is not available.'));
+  throw new FieldFault(`${tier}-model`, t('The selected model is not available.'));
 }

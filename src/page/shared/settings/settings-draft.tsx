@@ -1,9 +1,11 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ChangeEvent, type ReactNode, useEffect, useState } from 'react';
 import type { Bridge } from '../bridge.js';
 import { Button } from '../kit/button.js';
 import { Dialog, DialogFooter } from '../kit/dialog.js';
+import { FaultsContext } from '../kit/form.js';
 import { t } from '../language/translate.js';
 import { useStore } from '../store.js';
+import { KeptEdits, KeptEditsContext } from './kept-edits.js';
 import { DraftContext } from './setting-draft.js';
 import { SettingsSave } from './settings-save.js';
 
@@ -19,6 +21,8 @@ interface Props {
   disabled?: boolean;
   /** The content is a `SettingsNavigation`. */
   categorized?: boolean;
+  /** Under this name it keeps what was edited until it is saved or cancelled, even when the window closes. */
+  keepAs?: string;
   children: ReactNode;
 }
 
@@ -28,18 +32,32 @@ interface Props {
  *     <SettingDraft value={name} request={() => (name === saved ? undefined : { operation: 'settings.update', input })} />
  */
 export function SettingsDraft(props: Props) {
-  const { api, title, description, onDone, afterSave, disabled = false, categorized = false, children } = props;
+  const { api, title, description, onDone, afterSave, disabled = false, categorized = false, keepAs, children } = props;
   const [save] = useState(() => new SettingsSave(api));
-  const { busy, saved, error } = useStore(save.store, (state) => state);
+  const { busy, saved, error, faults } = useStore(save.store, (state) => state);
+  const [kept] = useState(() => (keepAs === undefined ? undefined : new KeptEdits(keepAs)));
   useEffect(() => {
     if (disabled) save.store.set({ error: '' }); // it was about what is now being read anew
   }, [save, disabled]);
 
+  const close = () => {
+    kept?.drop();
+    onDone();
+  };
+  const onChange = ({ target }: ChangeEvent<HTMLFieldSetElement, HTMLInputElement>) => {
+    if (faults[target.name]) save.store.set({ faults: { ...faults, [target.name]: undefined } });
+  };
+
   const content = (
     <DraftContext value={save.drafts}>
-      <fieldset role="presentation" disabled={!!busy || saved} className="contents">
-        {children}
-      </fieldset>
+      <KeptEditsContext value={kept}>
+        {/* A control that is closed while it is being saved cannot take the focus. */}
+        <FaultsContext value={busy ? none : faults}>
+          <fieldset role="presentation" disabled={!!busy || saved} onChange={onChange} className="contents">
+            {children}
+          </fieldset>
+        </FaultsContext>
+      </KeptEditsContext>
     </DraftContext>
   );
   return (
@@ -49,7 +67,7 @@ export function SettingsDraft(props: Props) {
       {...(categorized ? { width: 'settings', panes: content } : { children: content })}
       footer={
         <DialogFooter error={error} hint={t('Changes apply after Save.')}>
-          <Button look="line" size="md" disabled={!!busy} onClick={onDone}>
+          <Button look="line" size="md" disabled={!!busy} onClick={close}>
             {t('Cancel')}
           </Button>
           <Button
@@ -57,7 +75,7 @@ export function SettingsDraft(props: Props) {
             size="md"
             disabled={disabled}
             busy={busy}
-            onClick={() => void save.run(onDone, afterSave)}
+            onClick={() => void save.run(close, afterSave)}
           >
             {busy ? t('Saving…') : t('Save')}
           </Button>
@@ -66,3 +84,5 @@ export function SettingsDraft(props: Props) {
     />
   );
 }
+
+const none = {};

@@ -1,7 +1,11 @@
-import { createContext, type ReactNode, use, useLayoutEffect, useRef, useState } from 'react';
+import { createContext, type ReactNode, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { hasFaults } from '../kit/faults.js';
+import { FaultsContext } from '../kit/form.js';
 import { SideItem, SideList } from '../kit/side-list.js';
 import { t } from '../language/translate.js';
 import { ActiveTab } from '../use-active.js';
+import { KeptEditsContext } from './kept-edits.js';
 
 interface Category {
   id: string;
@@ -20,10 +24,24 @@ interface NavigationProps {
 
 /** The categories of a settings dialog, beside the one in view. */
 export function SettingsNavigation({ categories, initial, children }: NavigationProps) {
-  const [id, setId] = useState(initial);
+  const kept = use(KeptEditsContext);
+  const [id, setId] = useState(initial ?? kept?.category);
   const active = categories.find((category) => category.id === id) ?? categories[0];
   const content = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => void content.current?.scrollTo(0, 0), [active.id]);
+  useEffect(() => kept?.show(active.id), [kept, active.id]);
+
+  const faults = use(FaultsContext);
+  useEffect(() => {
+    if (!hasFaults(faults)) return;
+    const lead = requestAnimationFrame(() => {
+      const field = content.current?.querySelector<HTMLElement>('[aria-invalid=true]');
+      const panel = field?.closest<HTMLElement>('[data-category]');
+      if (panel) flushSync(() => setId(panel.dataset.category));
+      field?.focus();
+    });
+    return () => cancelAnimationFrame(lead);
+  }, [faults]);
 
   return (
     <div className="flex min-h-0 flex-1 border-t border-line">
@@ -49,10 +67,11 @@ export function SettingsNavigation({ categories, initial, children }: Navigation
 export function SettingsPanel({ category, children }: { category: string; children: ReactNode }) {
   const active = use(CategoryContext);
   const shown = !active || active.id === category;
-  const [opened, setOpened] = useState(shown);
+  const hasEdits = use(KeptEditsContext)?.isIn(category) ?? false; // they are saved with the others
+  const [opened, setOpened] = useState(shown || hasEdits);
   if (shown && !opened) setOpened(true);
   return (
-    <div hidden={!shown}>
+    <div hidden={!shown} data-category={category}>
       <ActiveTab value={use(ActiveTab) && shown}>{opened && children}</ActiveTab>
     </div>
   );

@@ -75,18 +75,25 @@ test.each<[string, (SettingChange | undefined)[], object[]]>([
 });
 
 test.each([
-  ['a section refuses', [settings({ workspaceName: 'New' }), new Error('A name is required.')], 'A name is required.'],
+  [
+    'a section refuses',
+    [settings({ workspaceName: 'New' }), new Error('A name is required.')],
+    'A name is required.',
+    {},
+  ],
   [
     'a model is only part of a known one',
     [settings({ workspaceName: 'New' }), profile({ model: 'gpt' })],
     'The selected model is not available.',
+    { 'low-model': 'The selected model is not available.' },
   ],
-])('writes nothing when %s, and can be tried again', async (_, changes, error) => {
+])('writes nothing when %s, and can be tried again', async (_, changes, error, faults) => {
   const { save, written, onDone } = dialog(...changes);
   await save.run(onDone);
   expect(written()).toEqual([]);
   expect(onDone).not.toHaveBeenCalled();
-  expect(save.store.state).toEqual({ busy: undefined, saved: false, error });
+  expect(save.store.state).toMatchObject({ busy: undefined, saved: false, error });
+  expect(save.store.state.faults).toEqual(faults);
   save.drafts.delete('1');
   await save.run(onDone);
   expect(written()).toEqual([settings({ workspaceName: 'New' })]);

@@ -1,9 +1,20 @@
-import { useState } from 'react';
+import { use, useEffect, useState } from 'react';
+import { KeptEditsContext } from './kept-edits.js';
 
-/** An edited copy of a saved value. It follows the saved one until it is edited; what was edited stays. */
-export function useDraft<Value>(saved: Value): [draft: Value, setDraft: (draft: Value) => void] {
-  const [state, setState] = useState({ saved, draft: saved });
+/**
+ * An edited copy of a saved value. It follows the saved one until it is edited; what was edited stays. With a name, such
+ * as `general.name`, it outlasts the page in a dialog that keeps its edits.
+ */
+export function useDraft<Value>(saved: Value, name?: string): [draft: Value, setDraft: (draft: Value) => void] {
+  const kept = use(KeptEditsContext);
+  const [state, setState] = useState(() => {
+    const edit = name === undefined ? undefined : kept?.get(name);
+    return edit ? { saved: edit.saved as Value, draft: restored(saved, edit.draft) as Value } : { saved, draft: saved };
+  });
   if (!isSame(saved, state.saved)) setState(follow(state, saved));
+  useEffect(() => {
+    if (name !== undefined) kept?.keep(name, isSame(state.draft, state.saved) ? undefined : state);
+  }, [kept, name, state]);
   return [state.draft, (draft) => setState((last) => ({ ...last, draft }))];
 }
 
@@ -11,6 +22,14 @@ export const follow = <Value>(last: { saved: Value; draft: Value }, saved: Value
   saved,
   draft: isSame(last.draft, last.saved) ? saved : last.draft,
 });
+
+/** As it was before it was written as JSON, which knows no NaN, perhaps by a version with other fields. */
+function restored(saved: unknown, draft: unknown): unknown {
+  if (!isRecord(saved) || !isRecord(draft)) return typeof saved === 'number' && draft === null ? Number.NaN : draft;
+  return Object.fromEntries(
+    Object.entries(saved).map(([key, value]) => [key, restored(value, key in draft ? draft[key] : value)]),
+  );
+}
 
 /** Of plain values, or of records of them. */
 export function isSame<Value>(a: Value, b: Value): boolean {

@@ -27,6 +27,7 @@ export const activity = {
   'Stopping…': '停止中…',
   'Contacting the model…': '正在連絡模型…',
   'The model has sent nothing for a minute…': '模型已有一分鐘沒有傳來任何內容…',
+  'Next attempt at {time}: {reason}': '將於 {time} 再試一次：{reason}',
   'Thinking…': '思考中…',
   'Writing response…': '正在撰寫回覆…',
   'Waiting for the agent…': '正在等待代理程式…',

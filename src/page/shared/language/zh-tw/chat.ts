@@ -11,6 +11,7 @@ export const chat = {
   'Start empty context. Earlier sessions and working files are kept.': '從空白內容開始。先前的對話與工作檔案都會保留。',
   Improve: '改善',
   'Recent chats': '最近對話',
+  'New chat': '新對話',
   'Deleted chats': '已刪除的對話',
   'Back to recent chats': '返回最近對話',
   'Some conversation content is unavailable or truncated.': '部分對話內容無法取得或已截斷。',
@@ -26,6 +27,7 @@ export const chat = {
   'Ask a question or describe the next task.': '提出問題，或描述下一項任務。',
 
   Conversation: '對話內容',
+  'Loading conversation…': '正在載入對話…',
   'Execution process': '執行過程',
   'Model thinking': '模型思考',
   'Thinking content truncated': '思考內容已截斷',

@@ -139,4 +139,8 @@ export const configuration = {
     'Pi 安裝或驗證失敗，先前的選擇未變更。請檢查網路連線後重試。',
   "The latest Pi release is outside this app's supported range (1.x, at least 1.4.0). Update the app first.":
     '最新的 Pi 版本超出此應用程式支援的範圍（1.x，至少 1.4.0）。請先更新應用程式。',
+
+  'Workspace name is required.': '請輸入工作區名稱。',
+  'Enter a valid execution time limit.': '請輸入有效的執行時間上限。',
+  'A model is required for each profile.': '每個設定檔都需要選擇模型。',
 };

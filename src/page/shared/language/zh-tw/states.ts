@@ -25,6 +25,7 @@ export const states = {
   skipped: '已略過',
   unknown: '未知',
   none: '無',
+  empty: '空白',
   'read-only': '唯讀',
   'read-write': '讀寫',
   'not-tested': '尚未測試',

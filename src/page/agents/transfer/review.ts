@@ -1,0 +1,35 @@
+import type { Data, Input } from '../../shared/operations.js';
+
+/** What a bundle brings, and what the user takes over of it. Nothing is taken over by itself. */
+export interface Review {
+  bundle: Data<'agents.import.preview'>;
+  /** The roots of the plug-ins that the agent may load. */
+  plugins: readonly string[];
+  bash: boolean;
+  /** The folder of a coding project, none while it is blank. */
+  coding: string;
+  /** One path on each line. */
+  inputs: string;
+}
+
+export const reviewOf = (bundle: Review['bundle']): Review => ({
+  bundle,
+  plugins: [],
+  bash: false,
+  coding: '',
+  inputs: '',
+});
+
+/** The decisions as the host wants them. Accounts are never assigned by an import. */
+export function sentReview({ bundle, plugins, bash, coding, inputs }: Review): Input<'agents.import'>['review'] {
+  const projectDirectory = coding.trim();
+  const lines = inputs.split('\n').map((line) => line.trim());
+  return {
+    digest: bundle.digest,
+    connections: {},
+    plugins: [...plugins],
+    bash,
+    inputs: lines.filter(Boolean),
+    coding: projectDirectory ? { projectDirectory, packages: [], skills: [], extensions: [] } : null,
+  };
+}
