@@ -3,7 +3,6 @@ import { ConnectedDataAccess } from './consent/access-gate.js';
 import { AuthorizedConnectionReads, type ReadResults } from './consent/authorized-reads.js';
 import { ConnectionDisclosure } from './consent/disclosure.js';
 import type { ReviewServices } from './consent/review.js';
-import { ConnectionReadError } from './errors.js';
 import { releaseOwner, type Transports } from './transports.js';
 
 /** What runs of agents need of the user's connected accounts. It throws a `Refusal` when it has words for the agent. */
@@ -26,23 +25,18 @@ export interface ConnectedAccounts {
 export interface ConnectedServices extends ReviewServices {
   readonly connectionStore: ConnectionStore;
   readonly transports: Transports;
+  readonly connectionResults: ReadResults;
 }
 
 export function connectAccounts(services: ConnectedServices): ConnectedAccounts {
-  const { connectionStore, transports } = services;
+  const { connectionStore, transports, connectionResults } = services;
   const disclosure = new ConnectionDisclosure(services);
   const access = new ConnectedDataAccess(disclosure);
   return {
     disclosure,
     guard: (...call) => access.read(...call),
-    connectors: new AuthorizedConnectionReads(noReads, disclosure),
+    connectors: new AuthorizedConnectionReads(connectionResults, disclosure),
     release: (executionId) => releaseOwner(transports, executionId),
     connectionOfChange: (changeId) => connectionStore.state.changes.find(({ id }) => id === changeId)?.connectionId,
   };
 }
-
-const refuse = async (): Promise<never> => {
-  throw new ConnectionReadError('client-not-configured');
-};
-/** Stands in until there are connectors that can be read. */
-const noReads: ReadResults = { read: refuse, result: refuse, clearOwner: () => {} };

@@ -7,6 +7,8 @@ import { ConnectionCredentials } from './accounts/connection-credentials.js';
 import { ConnectionStore } from './accounts/connection-store.js';
 import { ConnectorPlugins } from './accounts/plugins.js';
 import { ConnectorSecrets } from './connector-secrets.js';
+import { ConnectionReaders } from './connectors/readers.js';
+import { ConnectionResults } from './connectors/results.js';
 import { type GoogleAdapter, noVopra, type OutsideAdapters, type VopraAdapter } from './outside-adapters.js';
 import { openTransports, type Transports } from './transports.js';
 
@@ -20,6 +22,8 @@ export interface Connecting {
   /** Their passwords and keys, and those of skills. */
   readonly connectorSecrets: ConnectorSecrets;
   readonly transports: Transports;
+  /** What was read of accounts in the last minutes. */
+  readonly connectionResults: ConnectionResults;
   /** Undefined without its adapter, like its connector. */
   readonly google: GoogleAdapter | undefined;
   readonly vopra: VopraAdapter;
@@ -42,12 +46,15 @@ export async function openConnections(
   const connectorSecrets = new ConnectorSecrets(join(directory, 'connector-secrets'), storage);
   const credentials = new ConnectionCredentials(join(directory, 'connection-credentials'), storage);
   const google = outside?.open(connections, credentials);
+  const ground = { accounts: connections, store: connectionStore, secrets: connectorSecrets, google };
+  const transports = openTransports(ground);
   return {
     connections,
     connectionStore,
     connectorPlugins: new ConnectorPlugins(connectionStore),
     connectorSecrets,
-    transports: openTransports({ accounts: connections, store: connectionStore, secrets: connectorSecrets, google }),
+    transports,
+    connectionResults: new ConnectionResults(new ConnectionReaders({ ...ground, transports }), connections),
     google,
     vopra: vopra?.open(connections) ?? noVopra,
   };

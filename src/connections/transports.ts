@@ -3,6 +3,8 @@ import type { ConnectionToolsSchema } from '../contracts/connections/connections
 import type { Accounts } from './accounts/accounts.js';
 import type { ConnectionStore } from './accounts/connection-store.js';
 import type { ConnectorSecrets } from './connector-secrets.js';
+import { CreatedConnectorReads } from './connectors/github/created-connector-reads.js';
+import { TransportConnectors } from './connectors/transport/transport-connectors.js';
 import { ConnectionError } from './errors.js';
 import type { GoogleAdapter } from './outside-adapters.js';
 
@@ -53,7 +55,11 @@ export interface TransportGround {
 }
 
 /** Everybody who serves accounts. */
-export const openTransports = ({ google }: TransportGround) => ({ google: googleTransport(google) });
+export const openTransports = (ground: TransportGround) => ({
+  google: googleTransport(ground.google),
+  connectors: new TransportConnectors(ground),
+  github: new CreatedConnectorReads(ground),
+});
 export type Transports = ReturnType<typeof openTransports>;
 
 export const transportOf = (transports: Transports, connectorId: string): Transport =>

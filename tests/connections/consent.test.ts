@@ -1,55 +1,31 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { fakeGoogle, googleConnector } from '../../src/connections/google.fixture.js';
 import { noVopra } from '../../src/connections/service.js';
-import { piPaths } from '../../src/contracts/paths.js';
-import { createPiWorkerFork } from '../../src/executions/worker-fork.js';
-import { openTestHost } from '../../src/host/host.fixture.js';
-import { buildOnce } from '../kit/application.js';
-import { startScriptedProvider } from '../kit/scripted-provider.js';
-import { writeModelsFile } from '../kit/scripted-provider-models.js';
-import { secureFront, trustedCertificate } from '../kit/secure-server.js';
+import { openWorkingHost } from './working-host.js';
 
 const capabilities = ['gmail.read'];
 const vopra = { ...googleConnector, id: 'vopra', pluginId: 'vopra' };
 
-/** An agent in a worker of its own, with a mail account that is signed in, and a model behind HTTPS or not. */
+/** An agent with a mail account that is signed in. */
 async function openAgent({ isSecure }: { isSecure: boolean }) {
-  await buildOnce();
-  const home = await mkdtemp(join(tmpdir(), 'consent-'));
-  onTestFinished(() => rm(home, { recursive: true }));
-  const certificate = await trustedCertificate(home);
-  const provider = await startScriptedProvider();
-  onTestFinished(() => provider.close());
-  const address = isSecure ? await secureFront(provider.url) : provider.url;
   const google = fakeGoogle();
-  const host = await openTestHost({
+  const host = await openWorkingHost({
+    isSecure,
     outside: { ...google.outside, vopra: { connector: vopra, open: () => ({ ...noVopra, available: () => true }) } },
-    fork: ({ credentials, ...options }) =>
-      createPiWorkerFork({
-        ...options,
-        entry: resolve('dist/programs/worker.js'),
-        credentials: { ...credentials, NODE_EXTRA_CA_CERTS: certificate },
-      }),
-    prepare: (directory) => writeModelsFile(piPaths(directory).agentDir, address, [{ id: 'lab' }]),
   });
-  await host.data('settings.update', { workspaceDirectory: home });
   const { connection } = await host.data('connections.connect', {
     ...{ connectorId: 'google-workspace', agentId: 'dar-idovad', capabilities },
   });
   const { id } = connection;
   await google.signIn(id, capabilities);
-  const revisionOf = async () => (await host.data('connections.inspect', { id })).connection.revision;
   const reading = [{ connectionId: id, capabilities }];
   const resourceSelection = { tools: ['ruruvevev'], plugins: [], skills: [], connections: reading };
   // Made by a run that had read the mail, so whoever reads of this agent reads of the mail.
   const maker = {
     agentId: 'create-agent',
     executionId: 'run',
-    workspace: home,
-    root: home,
+    workspace: host.home,
+    root: host.home,
     connectionSources: reading,
   };
   const created = await host.data(
@@ -58,19 +34,13 @@ async function openAgent({ isSecure }: { isSecure: boolean }) {
     { idempotencyKey: 'writer', agent: maker },
   );
   const agentId: string = created.id;
-  const begin = async (): Promise<string> => {
-    const target = { id: agentId, name: 'Writer', kind: 'agent' };
-    return (await host.data('execution.start', { target, prompt: 'Begin.' })).id;
+  return {
+    ...host,
+    ...{ id, agentId, reading },
+    revisionOf: () => host.revisionOf(id),
+    approve: () => host.approve(id, capabilities),
+    begin: () => host.begin(agentId),
   };
-  const ended = (executionId: string) =>
-    vi.waitFor(async () => {
-      const outcome = await host.data('execution.status', { executionId });
-      if (outcome.status === 'running') throw new Error('Still running.');
-      return outcome;
-    });
-  const approve = async () =>
-    host.data('connections.access.approve', { id, expectedRevision: await revisionOf(), capabilities, confirm: true });
-  return { ...host, provider, id, agentId, reading, revisionOf, approve, begin, ended };
 }
 
 test('a run with an approved account speaks to its model, and says when it has to do without', async () => {

@@ -3,6 +3,7 @@ import { JSON_PAYLOAD_BUDGET } from '../../contracts/limits.js';
 import { type Family, Refusal } from '../../contracts/operation.js';
 import { jsonBytes } from '../../contracts/request.js';
 import type { Handler, ServedFamily } from '../../contracts/serve.js';
+import { AgentStoreError } from '../../kernel/errors.js';
 import { sha256 } from '../../kernel/json.js';
 import { listPage } from '../../kernel/pages.js';
 import { ConnectionError } from '../errors.js';
@@ -45,7 +46,7 @@ export const refusingInWords = <F extends Family>({ family, handlers }: ServedFa
 };
 
 function refusalOf(error: unknown): Refusal {
-  if (error instanceof Refusal) return error;
+  if (error instanceof Refusal && !(error instanceof AgentStoreError)) return error;
   if (error instanceof z.ZodError) {
     return new Refusal('INVALID_REQUEST', undefined, [...new Set(error.issues.map(({ path }) => path.join('.')))]);
   }

@@ -5,9 +5,12 @@ export interface DefinitionIssue {
   readonly path: readonly (string | number)[];
 }
 
+/** Stands in a template for the value that its key names. */
+export const placeholder = /\{\{([A-Za-z0-9_.-]+)\}\}/g;
+
 /** The keys of the placeholders in a template, in their order. */
 export const placeholders = (template: string): string[] =>
-  [...template.matchAll(/\{\{([A-Za-z0-9_.-]+)\}\}/g)].map(([, key = '']) => key);
+  [...template.matchAll(placeholder)].map(([, key = '']) => key);
 
 /** Runs whatever text it is given, so nothing that it is asked could be checked. */
 export const isShell = (executable: string): boolean =>

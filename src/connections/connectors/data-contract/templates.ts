@@ -1,0 +1,42 @@
+import type { ConnectorParametersSchema } from '../../../contracts/connections/transport-definition.js';
+import { placeholder, placeholders } from '../../../contracts/connections/transport-rules.js';
+import { ConnectorContractError } from '../../errors.js';
+
+type Scalar = string | number | boolean;
+
+export interface TemplateValues {
+  readonly parameters: ConnectorParametersSchema;
+  /** What a write has answered, for the placeholders that begin with "result.". */
+  readonly result?: unknown;
+}
+
+/** The value at a path such as "items.0.id", or undefined. "$" is the whole value. */
+export const lookup = (value: unknown, path: string): unknown =>
+  path === '$' ? value : path.split('.').reduce(memberOf, value);
+
+/** Only what the answer itself holds: every object also has a "constructor", and every list a "length". */
+export function memberOf(value: unknown, name: string): unknown {
+  if (Array.isArray(value)) return /^(0|[1-9]\d*)$/.test(name) ? value[Number(name)] : undefined;
+  return typeof value === 'object' && value !== null && Object.hasOwn(value, name)
+    ? (value as Readonly<Record<string, unknown>>)[name]
+    : undefined;
+}
+
+/** The template with the values in place. Nothing in them is a placeholder again. */
+export const render = (template: string, values: TemplateValues, { encode = false } = {}): string =>
+  template.replace(placeholder, (_, key: string) => {
+    const text = String(scalarOf(key, values));
+    return encode ? encodeURIComponent(text.replace(/\p{Surrogate}/gu, '\ufffd')) : text;
+  });
+
+/** The same, but a template that is nothing but a placeholder gives the value with its type. */
+export function renderValue(template: string, values: TemplateValues): Scalar {
+  const [key] = placeholders(template);
+  return template === `{{${key}}}` && key !== undefined ? scalarOf(key, values) : render(template, values);
+}
+
+function scalarOf(key: string, { parameters, result }: TemplateValues): Scalar {
+  const value = key.startsWith('result.') ? lookup(result, key.slice('result.'.length)) : memberOf(parameters, key);
+  if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean') return value;
+  throw new ConnectorContractError([`template.${key}`]);
+}

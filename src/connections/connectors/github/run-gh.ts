@@ -1,0 +1,45 @@
+import { ProgramError, runProgram } from '../../../kernel/run-program.js';
+import { ConnectionReadError } from '../../errors.js';
+import { CALL_MS, neutralFolder } from '../transport/run-cli.js';
+
+export const GITHUB = 'github.com';
+const MAX_BYTES = 4 * 2 ** 20;
+
+const MISSING = 'Install GitHub CLI (gh), then restart the application and retry.';
+export const SIGN_IN = 'Sign in with gh auth login outside chat, then reconnect. Never paste tokens into chat.';
+const asksForSignIn = /gh auth login|not logged|authentication required|bad credentials/i;
+
+export type RunGh = (args: readonly string[], signal?: AbortSignal) => Promise<string>;
+
+/** Runs GitHub's own command, which keeps the user's sign-in to itself, and gives what it writes. */
+export const runGh: RunGh = async (args, signal) => {
+  const fixed = { GH_HOST: GITHUB, GH_PROMPT_DISABLED: '1', GH_PAGER: 'cat', GH_DEBUG: undefined };
+  const options = { cwd: neutralFolder, env: { ...process.env, ...fixed }, timeoutMs: CALL_MS, maxBytes: MAX_BYTES };
+  try {
+    const { stdout } = await runProgram('gh', { args, signal, ...options });
+    return stdout.toString('utf8');
+  } catch (error) {
+    throw signal?.aborted ? new ConnectionReadError('cancelled') : obstacleOf(error);
+  }
+};
+
+function obstacleOf(error: unknown): ConnectionReadError {
+  if (!(error instanceof ProgramError)) return new ConnectionReadError('unreachable');
+  if (asksForSignIn.test(error.output.stderr.toString('utf8'))) return new ConnectionReadError('needs-login', SIGN_IN);
+  if (error.code === 'not-found') return new ConnectionReadError('client-not-configured', MISSING);
+  return new ConnectionReadError(error.code === 'too-large' ? 'too-large' : 'unreachable');
+}
+
+/** The arguments of one request to GitHub's interface. */
+export const ghApi = (method: 'GET' | 'POST' | 'PATCH', path: string): string[] => [
+  ...['api', '--hostname', GITHUB, '--method', method, path],
+];
+
+/** What the command has written, as JSON. */
+export function ghAnswer(output: string): unknown {
+  try {
+    return JSON.parse(output);
+  } catch {
+    throw new ConnectionReadError('invalid-response');
+  }
+}

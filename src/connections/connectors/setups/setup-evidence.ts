@@ -1,0 +1,78 @@
+import type { AgentRecordSchema } from '../../../contracts/agents/agent.js';
+import { hasConnectionCapability } from '../../../contracts/connections/connection-bindings.js';
+import type { ConnectionSetupSchema, ConnectionSetupViewSchema } from '../../../contracts/connections/setups.js';
+import { Refusal } from '../../../contracts/operation.js';
+import { sha256 } from '../../../kernel/json.js';
+import type { Accounts, InspectedConnection } from '../../accounts/accounts.js';
+import type { DisclosureApprovals } from '../../consent/disclosure-approvals.js';
+
+export type Blocker = NonNullable<ConnectionSetupViewSchema['blocker']>;
+
+/** What a guide was made for is not there. */
+export class SetupUnavailable extends Error {
+  constructor(readonly blocker: Blocker) {
+    super(blocker);
+  }
+}
+
+export interface EvidenceServices {
+  readonly connections: Accounts;
+  readonly agents: { get(agentId: string): Promise<AgentRecordSchema> };
+  readonly approvals: Pick<DisclosureApprovals, 'status'>;
+}
+
+/** How things stand for the task of a guide, from what is known here: no service is asked. */
+export interface SetupEvidence {
+  readonly account: InspectedConnection;
+  /** Each of these includes the one before it, but for the approval, which can come at any time. */
+  readonly signedIn: boolean;
+  readonly checked: boolean;
+  readonly accessApproved: boolean;
+  readonly prepared: boolean;
+  /** Another one when account, agent or approval have changed: a result of before then no longer counts. */
+  readonly fingerprint: string;
+}
+
+export const identityOf = ({ directory }: AgentRecordSchema): string => sha256(directory);
+
+export async function setupEvidence(services: EvidenceServices, setup: ConnectionSetupSchema): Promise<SetupEvidence> {
+  const { connections, agents, approvals } = services;
+  const { connectionId, agentId, capabilities, resumedAt } = setup;
+  const account = await unless('CONNECTION_NOT_FOUND', 'account-unavailable', async () =>
+    connections.inspect(connectionId),
+  );
+  const agent = await unless('AGENT_NOT_FOUND', 'agent-unavailable', () => agents.get(agentId));
+  if (identityOf(agent) !== setup.agentIdentity) throw new SetupUnavailable('workspace-changed');
+  const consent = await approvals.status(agentId);
+
+  const offered = capabilities.map((id) => account.capabilities.find(({ capabilityId }) => capabilityId === id));
+  const isHeldBy = (bindings: AgentRecordSchema['connections']) =>
+    capabilities.every((capability) => hasConnectionCapability(bindings, connectionId, capability));
+  const signedIn =
+    account.enabled &&
+    account.pluginEnabled &&
+    account.auth === 'authorized' &&
+    offered.every((capability) => capability?.missingScopes.length === 0);
+  const isFresh = (capability: (typeof offered)[number]) =>
+    capability?.status === 'available' && Date.parse(capability.evidence?.checkedAt ?? '') >= Date.parse(resumedAt);
+  const checked = signedIn && offered.every(isFresh);
+  const isForAll = isHeldBy(connections.applicationBindings());
+  const isForAgent = !account.applicationAccessManaged && isHeldBy(agent.connections) && consent.state === 'approved';
+  const accessApproved = isForAll || isForAgent;
+  const fingerprint = sha256(
+    JSON.stringify([
+      ...[agent.directory, account.id, account.revision, account.authorizationGeneration, agent.revision],
+      ...[agent.connectionConsent?.id ?? null, account.applicationGrant?.id ?? null],
+      isForAll ? 'application' : consent.destination,
+    ]),
+  );
+  return { account, signedIn, checked, accessApproved, prepared: checked && accessApproved, fingerprint };
+}
+
+async function unless<Found>(code: Refusal['code'], blocker: Blocker, find: () => Promise<Found>): Promise<Found> {
+  try {
+    return await find();
+  } catch (error) {
+    throw error instanceof Refusal && error.code === code ? new SetupUnavailable(blocker) : error;
+  }
+}

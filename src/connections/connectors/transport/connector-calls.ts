@@ -1,0 +1,84 @@
+import type {
+  ConnectorParametersSchema,
+  TransportDefinitionSchema,
+  TransportOperationSchema,
+} from '../../../contracts/connections/transport-definition.js';
+import type { ConnectorSecrets } from '../../connector-secrets.js';
+import { ConnectionReadError } from '../../errors.js';
+import { parameters as checkedParameters } from '../data-contract/parameters.js';
+import { response } from '../data-contract/response.js';
+import { commandArguments, commandEnvironment } from './command.js';
+import { requestUrl, sendRequest } from './http-request.js';
+import { MAX_ANSWER_BYTES, runCli } from './run-cli.js';
+
+/** One operation of a program or a web service, with the values of one task. */
+export interface ConnectorCall {
+  readonly connectionId: string;
+  readonly definition: TransportDefinitionSchema;
+  readonly operation: TransportOperationSchema;
+  readonly parameters: ConnectorParametersSchema;
+  readonly signal?: AbortSignal | undefined;
+  /** Throws when nothing may go out any more. Asked at the last moment. */
+  readonly authorize?: () => void;
+}
+
+export interface ConnectorAnswer {
+  /** As the operation has declared it. */
+  readonly value: unknown;
+  readonly source: string;
+}
+
+/** The operation with this id, when the values are what it has declared. */
+export function operationOf(
+  { operations }: TransportDefinitionSchema,
+  id: string,
+  parameters: ConnectorParametersSchema,
+): TransportOperationSchema {
+  const operation = operations.find((candidate) => candidate.id === id);
+  if (!operation) throw new ConnectionReadError('not-found');
+  checkedParameters(operation, parameters);
+  return operation;
+}
+
+/** Carries out what definitions declare: nothing else goes out, and nothing else comes back. */
+export class ConnectorCalls {
+  constructor(private readonly secrets: Pick<ConnectorSecrets, 'get'>) {}
+
+  async call(call: ConnectorCall): Promise<ConnectorAnswer> {
+    const { definition, operation, signal } = call;
+    checkedParameters(operation, call.parameters);
+    if (signal?.aborted) throw new ConnectionReadError('cancelled');
+    const secret = await this.#secretOf(call);
+    const { text, source } = await (definition.transport === 'cli' ? runCommand(call, secret) : request(call, secret));
+    if (Buffer.byteLength(text) > MAX_ANSWER_BYTES) throw new ConnectionReadError('too-large');
+    const isEcho =
+      secret !== undefined && [secret, Buffer.from(secret).toString('base64')].some((s) => text.includes(s));
+    if (isEcho) throw new ConnectionReadError('forbidden');
+    return { value: response(operation, text), source };
+  }
+
+  async #secretOf({ connectionId, definition: { auth } }: ConnectorCall): Promise<string | undefined> {
+    if (!hasSecret(auth)) return undefined;
+    const secret = await this.secrets.get(connectionId);
+    if (!secret) throw new ConnectionReadError('needs-login');
+    return secret;
+  }
+}
+
+export const hasSecret = ({ kind }: TransportDefinitionSchema['auth']): boolean =>
+  kind !== 'none' && kind !== 'external';
+
+async function runCommand(call: ConnectorCall, secret: string | undefined) {
+  const { definition, operation, signal, authorize } = call;
+  const args = commandArguments(call);
+  const environment = commandEnvironment(definition, secret);
+  authorize?.();
+  const text = await runCli(definition.executable ?? '', args, environment, signal);
+  return { text, source: `cli:${definition.id}/${operation.id}` };
+}
+
+async function request(call: ConnectorCall, secret: string | undefined) {
+  const url = requestUrl(call);
+  call.authorize?.();
+  return { text: await sendRequest(call, url, secret), source: url.href };
+}

@@ -1,0 +1,35 @@
+import { connectorDrafts } from '../../contracts/connections/drafts.js';
+import { serve } from '../../contracts/serve.js';
+import type { ConnectionStore } from '../accounts/connection-store.js';
+import { definitionContract } from '../connectors/definition-contract.js';
+import { ConnectorDrafts } from '../connectors/drafts.js';
+import { checkedDefinition } from '../connectors/saved-definition.js';
+import type { Transports } from '../transports.js';
+import { pageOf, refusingInWords } from './answers.js';
+
+export const draftHandlers = ({
+  connectionStore,
+  transports,
+}: {
+  readonly connectionStore: ConnectionStore;
+  readonly transports: Transports;
+}) => {
+  const drafts = new ConnectorDrafts(connectionStore);
+  return refusingInWords(
+    serve(connectorDrafts, {
+      'connectors.contract': async ({ section }) => definitionContract(section),
+      async 'connectors.drafts'({ cursor }) {
+        const { items, nextCursor } = pageOf(drafts.drafts(), { key: 'connectors.drafts', cursor });
+        return { drafts: items, nextCursor };
+      },
+      'connectors.draft': async ({ id }) => drafts.draft(id),
+      'connectors.save': async (input) => drafts.saveDraft(checkedDefinition(input)),
+      async 'connectors.validate'({ id }) {
+        const { definition } = drafts.draft(id);
+        if (definition.transport === 'gh-rest') return transports.github.validate();
+        return { valid: true, transportAvailable: null, verification: 'structural' } as const;
+      },
+      'connectors.activate': (input) => drafts.activateDraft(input),
+    }),
+  );
+};
