@@ -5,10 +5,10 @@ import { Checkbox } from '../shared/kit/checkbox.js';
 import { Field } from '../shared/kit/field.js';
 import { Select } from '../shared/kit/select.js';
 import { phrase, t } from '../shared/language/translate.js';
+import { Card } from '../shared/settings/card.js';
 import { SettingDraft } from '../shared/settings/setting-draft.js';
 import { isSame, useDraft } from '../shared/settings/use-draft.js';
 import { CacheStatus } from './cache-status.js';
-import { Card } from './card.js';
 
 const retentions: Readonly<Record<CacheSettingsSchema['retention'], string>> = {
   short: phrase('Standard (recommended)'),
@@ -26,7 +26,7 @@ const choicesOf = <Value extends string>(labels: Readonly<Record<Value, string>>
   (Object.keys(labels) as Value[]).map((value) => ({ value, label: t(labels[value]) }));
 
 export function CacheSettings({ api, settings }: { api: Bridge; settings: SettingsSchema }) {
-  const [draft, setDraft] = useDraft(settings.cache);
+  const [draft, setDraft] = useDraft(settings.cache, 'execution.cache');
   const { provider } = settings.modelProfiles[settings.defaultTier];
   return (
     <Card

@@ -51,6 +51,8 @@ class ConfigurationDialog {
   }
 }
 
+const hasFocus = (element: Element) => element === document.activeElement;
+
 test('saves what was edited in every category with one write', async () => {
   const dialog = await ConfigurationDialog.open();
   const { host, page, view } = dialog;
@@ -116,6 +118,9 @@ test('one value that cannot be saved refuses all of them, and the dialog stays a
     await view.getByRole('alert').getByText('a whole number of minutes from 0 to 1,440').waitFor();
   }
   await photograph(page, host, 'configuration-refused');
+  await dialog.show('General');
+  await dialog.button('Save').click();
+  await expect.poll(() => view.getByLabel('Hide after inactivity').evaluate(hasFocus)).toBe(true);
   expect(dialog.writes).toEqual([]);
   await view.getByLabel('Hide after inactivity').fill('1440');
   await dialog.show('Execution');
@@ -139,6 +144,33 @@ test('one value that cannot be saved refuses all of them, and the dialog stays a
   await dialog.button('Cancel').click();
   await view.waitFor({ state: 'detached' });
   expect(dialog.writes).toEqual([]);
+});
+
+test('what was being edited when the window closed is open again, without secrets', async () => {
+  const dialog = await ConfigurationDialog.open();
+  const { page, view } = dialog;
+  await view.getByLabel('Workspace name').fill('Lab');
+  await dialog.show('Model provider');
+  await dialog.profile('high').getByRole('button', { name: 'Make default' }).click();
+  await view.getByLabel('API key', { exact: true }).fill('sk-secret');
+  await dialog.show('Background');
+  await view.getByLabel('Hide after inactivity').fill('');
+  await page.reload();
+  await expect.poll(() => view.getByLabel('Hide after inactivity').inputValue()).toBe('');
+  await view.getByLabel('Hide after inactivity').fill('5');
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('sk-secret');
+  await dialog.button('Save').click();
+  await view.waitFor({ state: 'detached' });
+  const desktop = { ...dialog.host.settings.desktop, autoHideMinutes: 5 };
+  expect(dialog.writes).toEqual([{ workspaceName: 'Lab', defaultTier: 'high', desktop }]);
+
+  await page.getByRole('tab', { name: 'Configuration' }).click();
+  await view.getByLabel('Workspace name').fill('Not this');
+  await dialog.button('Cancel').click();
+  await view.waitFor({ state: 'detached' });
+  await page.reload();
+  await page.getByRole('tab', { name: 'Configuration' }).waitFor();
+  expect(await view.count()).toBe(0);
 });
 
 test('what was not edited follows changes made elsewhere, and a category out of view asks for nothing', async () => {

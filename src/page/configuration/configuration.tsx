@@ -8,6 +8,7 @@ import { CacheSettings } from './cache-settings.js';
 import { DesktopSettings } from './desktop-settings.js';
 import { ExecutionSettings } from './execution-settings.js';
 import { KivoSettings } from './kivo-settings.js';
+import { PiRuntimeSettings } from './pi-runtime-settings.js';
 import { ModelProvider } from './provider/model-provider.js';
 import { WorkspaceSettings } from './workspace-settings.js';
 
@@ -25,6 +26,7 @@ export function Configuration({ api, onClose }: DialogProps) {
       description={t('Preference changes use Save. API key and Pi runtime actions have their own buttons.')}
       onDone={onClose}
       categorized
+      keepAs="configuration"
     >
       <SettingsNavigation categories={categories} initial={category}>
         <SettingsPanel category="general">
@@ -42,6 +44,7 @@ export function Configuration({ api, onClose }: DialogProps) {
         </SettingsPanel>
         <SettingsPanel category="advanced">
           <KivoSettings settings={settings} status={status} />
+          <PiRuntimeSettings api={api} />
         </SettingsPanel>
       </SettingsNavigation>
     </SettingsDraft>

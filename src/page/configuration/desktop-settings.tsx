@@ -7,12 +7,13 @@ import { Field } from '../shared/kit/field.js';
 import { Notice } from '../shared/kit/notice.js';
 import { NumberField } from '../shared/kit/number-field.js';
 import { phrase, t } from '../shared/language/translate.js';
+import { Card } from '../shared/settings/card.js';
+import { FieldFault } from '../shared/settings/field-fault.js';
 import type { SettingChange } from '../shared/settings/save-changes.js';
 import { SettingDraft } from '../shared/settings/setting-draft.js';
 import { isSame, useDraft } from '../shared/settings/use-draft.js';
 import { useAct } from '../shared/use-act.js';
 import { useOperation } from '../shared/use-operation.js';
-import { Card } from './card.js';
 
 const switches = {
   keepRunning: phrase('Keep running when the window closes'),
@@ -36,7 +37,7 @@ const minutesSchema = DesktopSettingsSchema.shape.autoHideMinutes;
 
 /** What the application does while its window is hidden, and how it tells of it. */
 export function DesktopSettings({ api, settings }: { api: Bridge; settings: SettingsSchema }) {
-  const [draft, setDraft] = useDraft(settings.desktop);
+  const [draft, setDraft] = useDraft(settings.desktop, 'notifications.desktop');
   const { autoHideMinutes: minutes } = draft;
 
   return (
@@ -52,7 +53,7 @@ export function DesktopSettings({ api, settings }: { api: Bridge; settings: Sett
           </Checkbox>
         ))}
       </div>
-      <Field label={t('Hide after inactivity (minutes; 0 disables)')}>
+      <Field name="autoHideMinutes" label={t('Hide after inactivity (minutes; 0 disables)')}>
         <NumberField
           min={0}
           max={minutesSchema.maxValue ?? undefined}
@@ -72,7 +73,8 @@ export function DesktopSettings({ api, settings }: { api: Bridge; settings: Sett
 
 function desktopChange(saved: DesktopSettingsSchema, draft: DesktopSettingsSchema): SettingChange | undefined {
   if (!minutesSchema.safeParse(draft.autoHideMinutes).success) {
-    throw new Error(t('Hide after inactivity: enter a whole number of minutes from 0 to 1,440.'));
+    const fault = t('Hide after inactivity: enter a whole number of minutes from 0 to 1,440.');
+    throw new FieldFault('autoHideMinutes', fault);
   }
   return isSame(saved, draft) ? undefined : { operation: 'settings.update', input: { desktop: draft } };
 }

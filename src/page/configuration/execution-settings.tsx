@@ -3,19 +3,20 @@ import { Checkbox } from '../shared/kit/checkbox.js';
 import { Field } from '../shared/kit/field.js';
 import { NumberField } from '../shared/kit/number-field.js';
 import { t } from '../shared/language/translate.js';
+import { Card } from '../shared/settings/card.js';
+import { FieldFault } from '../shared/settings/field-fault.js';
 import type { SettingChange } from '../shared/settings/save-changes.js';
 import { SettingDraft } from '../shared/settings/setting-draft.js';
 import { useDraft } from '../shared/settings/use-draft.js';
-import { Card } from './card.js';
 
 /** Offered where there was no limit. */
 const FIRST_SECONDS = 600;
 
 export function ExecutionSettings({ settings }: { settings: SettingsSchema }) {
   const saved = settings.executionTimeoutSeconds;
-  const [unlimited, setUnlimited] = useDraft(saved === null);
-  const [seconds, setSeconds] = useDraft(saved ?? FIRST_SECONDS);
-  const [diagnostics, setDiagnostics] = useDraft(settings.outputDiagnostics);
+  const [unlimited, setUnlimited] = useDraft(saved === null, 'execution.unlimited');
+  const [seconds, setSeconds] = useDraft(saved ?? FIRST_SECONDS, 'execution.seconds');
+  const [diagnostics, setDiagnostics] = useDraft(settings.outputDiagnostics, 'execution.diagnostics');
 
   return (
     <Card
@@ -34,7 +35,7 @@ export function ExecutionSettings({ settings }: { settings: SettingsSchema }) {
         </Checkbox>
         {!unlimited && (
           <div className="max-w-50 pl-6">
-            <Field label={t('Time limit (seconds)')}>
+            <Field name="executionTimeoutSeconds" label={t('Time limit (seconds)')}>
               <NumberField
                 required
                 min={1}
@@ -70,7 +71,9 @@ function executionChange(
   { unlimited, seconds, diagnostics }: Edited,
 ): SettingChange | undefined {
   const limit = unlimited ? null : seconds;
-  if (!ExecutionTimeoutSecondsSchema.safeParse(limit).success) throw new Error('Enter a valid execution time limit.');
+  if (!ExecutionTimeoutSecondsSchema.safeParse(limit).success) {
+    throw new FieldFault('executionTimeoutSeconds', t('Enter a valid execution time limit.'));
+  }
   const input = {
     ...(limit !== executionTimeoutSeconds && { executionTimeoutSeconds: limit }),
     ...(diagnostics !== outputDiagnostics && { outputDiagnostics: diagnostics }),

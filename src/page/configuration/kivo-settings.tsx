@@ -4,9 +4,9 @@ import type { KivoSettingsSchema, SettingsSchema } from '../../contracts/setting
 import { Badge } from '../shared/kit/badge.js';
 import { Checkbox } from '../shared/kit/checkbox.js';
 import { phrase, t } from '../shared/language/translate.js';
+import { Card } from '../shared/settings/card.js';
 import { SettingDraft } from '../shared/settings/setting-draft.js';
 import { isSame, useDraft } from '../shared/settings/use-draft.js';
-import { Card } from './card.js';
 
 const uses: readonly { name: keyof KivoSettingsSchema; title: string; hint: string }[] = [
   {
@@ -40,7 +40,7 @@ interface Props {
 
 /** What the hosted chooser may be asked. */
 export function KivoSettings({ settings, status }: Props) {
-  const [draft, setDraft] = useDraft(settings.kivo);
+  const [draft, setDraft] = useDraft(settings.kivo, 'advanced.kivo');
   return (
     <Card title="Kivo" description={t('Choose which tasks can use Kivo.')}>
       <SettingDraft

@@ -1,6 +1,7 @@
 import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import { Field, TextField } from '../shared/kit/field.js';
 import { t } from '../shared/language/translate.js';
+import { FieldFault } from '../shared/settings/field-fault.js';
 import type { SettingChange } from '../shared/settings/save-changes.js';
 import { SettingDraft } from '../shared/settings/setting-draft.js';
 import { useDraft } from '../shared/settings/use-draft.js';
@@ -9,9 +10,9 @@ const MAX_FOLDER_CHARS = 1_024;
 
 /** The name of the workspace and where it lies. */
 export function WorkspaceSettings({ settings }: { settings: SettingsSchema }) {
-  const [name, setName] = useDraft(settings.workspaceName);
-  const [workspace, setWorkspace] = useDraft(settings.workspaceDirectory ?? '');
-  const [output, setOutput] = useDraft(settings.outputDirectory ?? '');
+  const [name, setName] = useDraft(settings.workspaceName, 'general.name');
+  const [workspace, setWorkspace] = useDraft(settings.workspaceDirectory ?? '', 'general.workspace');
+  const [output, setOutput] = useDraft(settings.outputDirectory ?? '', 'general.output');
 
   return (
     <div className="grid gap-4">
@@ -20,10 +21,11 @@ export function WorkspaceSettings({ settings }: { settings: SettingsSchema }) {
         request={() => workspaceChange(settings, { name, workspace, output })}
       />
       <p className="text-ink-2">{t('Settings are saved on this computer.')}</p>
-      <Field label={t('Workspace name')} hint={t('Shown in the application header.')}>
+      <Field name="workspaceName" label={t('Workspace name')} hint={t('Shown in the application header.')}>
         <TextField required maxLength={80} value={name} onChange={({ target }) => setName(target.value)} />
       </Field>
       <Field
+        name="workspaceDirectory"
         label={t('Workspace folder')}
         hint={t(
           'Enter an absolute folder path. Leave blank to use the application data folder. Changing workspace starts a fresh agent session on the next turn; existing files stay where they are.',
@@ -38,6 +40,7 @@ export function WorkspaceSettings({ settings }: { settings: SettingsSchema }) {
         />
       </Field>
       <Field
+        name="outputDirectory"
         label={t('Output folder')}
         hint={t(
           'Shared by all agents. Leave blank to use output/ inside the workspace, or enter an absolute path to a folder inside it. Tool paths are relative to this output folder. Changes apply to the next execution; existing files stay where they are.',
@@ -63,7 +66,7 @@ interface Edited {
 
 /** Only what was edited is sent: naming a folder is refused while work runs in it, even when it stays the same. */
 function workspaceChange(settings: SettingsSchema, edited: Edited): SettingChange | undefined {
-  if (!edited.name.trim()) throw new Error('Workspace name is required.');
+  if (!edited.name.trim()) throw new FieldFault('workspaceName', t('Workspace name is required.'));
   const input = {
     ...(edited.name !== settings.workspaceName && { workspaceName: edited.name }),
     ...(edited.workspace !== (settings.workspaceDirectory ?? '') && {

@@ -1,4 +1,3 @@
-import type { ExecutionInspectSchema } from '../../../contracts/executions/inspection.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { pagesOf } from '../../shared/read-pages.js';
 import { inTime } from './in-time.js';
@@ -14,13 +13,11 @@ export interface Progress {
 
 const utf8 = new TextEncoder();
 
-type Section = ExecutionInspectSchema['section'];
-
 /** Reads one section of what is retained of an execution, all of it in the same state. It can be left between two pages. */
 export async function readExecutionEvidence(
   api: Bridge,
   executionId: string,
-  section: Extract<Section, 'record' | 'snapshot' | 'pricing'>,
+  section: 'record' | 'snapshot' | 'pricing',
   signal?: AbortSignal,
   onProgress?: (progress: Progress) => void,
 ): Promise<unknown> {

@@ -1,13 +1,12 @@
 import { CircleCheck, CircleDashed } from 'lucide-react';
-import { useState } from 'react';
-import type { ModelTierSchema } from '../../../contracts/models/provider.js';
 import type { providerStatus } from '../../../contracts/models/provider-status.js';
 import { useBrandName } from '../../shared/brand.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { t } from '../../shared/language/translate.js';
+import { Card } from '../../shared/settings/card.js';
 import { SettingDraft } from '../../shared/settings/setting-draft.js';
-import { Card } from '../card.js';
+import { useDraft } from '../../shared/settings/use-draft.js';
 import { CodexLogin } from '../setup/codex-login.js';
 import { CredentialSources } from './credential-sources.js';
 import { ProviderApiKeys } from './provider-api-keys.js';
@@ -24,15 +23,14 @@ interface Props {
 /** Who answers: keys and the sign-in, which act at once, and the three model profiles, which wait for Save. */
 export function ModelProvider({ api, status, onChanged }: Props) {
   const brand = useBrandName();
-  const [chosen, setChosen] = useState<ModelTierSchema>();
-  if (!status) {
+  const [defaultTier, chooseDefault] = useDraft(status?.defaultTier, 'models.default');
+  if (!status || !defaultTier) {
     return (
       <Card title={t('Model provider')}>
         <p role="status">{t('Reading provider state…')}</p>
       </Card>
     );
   }
-  const defaultTier = chosen ?? status.defaultTier;
 
   return (
     <Card
@@ -66,7 +64,7 @@ export function ModelProvider({ api, status, onChanged }: Props) {
         </p>
       </div>
       <SettingDraft
-        value={chosen ?? null}
+        value={defaultTier}
         request={() =>
           defaultTier === status.defaultTier
             ? undefined
@@ -79,7 +77,7 @@ export function ModelProvider({ api, status, onChanged }: Props) {
           api={api}
           credentials={status.credentials}
           tier={{ ...entry, isDefault: entry.tier === defaultTier }}
-          onMakeDefault={() => setChosen(entry.tier)}
+          onMakeDefault={() => chooseDefault(entry.tier)}
           onChanged={onChanged}
         />
       ))}

@@ -13,6 +13,7 @@ import { Select } from '../../shared/kit/select.js';
 import { SuggestField } from '../../shared/kit/suggest-field.js';
 import { t } from '../../shared/language/translate.js';
 import type { Data } from '../../shared/operations.js';
+import { FieldFault } from '../../shared/settings/field-fault.js';
 import { SettingDraft } from '../../shared/settings/setting-draft.js';
 import { isSame, useDraft } from '../../shared/settings/use-draft.js';
 import { useAct } from '../../shared/use-act.js';
@@ -34,7 +35,7 @@ interface Props {
 /** One of the three model profiles. */
 export function TierForm({ api, credentials, tier, onMakeDefault, onChanged }: Props) {
   const title = useId();
-  const [draft, setDraft] = useDraft(tier.profile);
+  const [draft, setDraft] = useDraft(tier.profile, `models.${tier.tier}`);
   const { busy, error, notice, act, clear } = useAct();
   const models = useModelSearch(api, draft.provider, draft.model);
   const changed = !isSame(draft, tier.profile);
@@ -59,7 +60,7 @@ export function TierForm({ api, credentials, tier, onMakeDefault, onChanged }: P
         value={[draft.provider, draft.model, draft.thinkingLevel]}
         request={() => {
           const model = draft.model.trim();
-          if (!model) throw new Error('A model is required for each profile.');
+          if (!model) throw new FieldFault(`${tier.tier}-model`, t('A model is required for each profile.'));
           if (!changed) return undefined;
           return { operation: 'provider.configure', input: { tier: tier.tier, ...draft, model } };
         }}
@@ -83,7 +84,7 @@ export function TierForm({ api, credentials, tier, onMakeDefault, onChanged }: P
             choices={supportedProviders.map((each) => ({ value: each.provider, label: each.name }))}
           />
         </Field>
-        <Field label={t('Model')}>
+        <Field name={`${tier.tier}-model`} label={t('Model')}>
           <SuggestField
             required
             maxLength={120}
