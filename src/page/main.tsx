@@ -5,6 +5,7 @@ import { APPLICATION_NAME } from '../contracts/application.js';
 import { screens } from './screens.js';
 import { type Bridge, createBridge, type HostObject } from './shared/bridge.js';
 import { TooltipProvider } from './shared/kit/tooltip.js';
+import { setUiLanguage } from './shared/language/locale.js';
 import { PartsContext } from './shared/parts.js';
 import { App } from './shell/app.js';
 import { DesktopSecurity } from './shell/desktop-security.js';
@@ -21,15 +22,19 @@ const api = createBridge(globalThis.ruravo);
 const address = readAddress(location.hash);
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no element to draw into.');
-createRoot(root).render(
-  <LanguageSync api={api} address={address}>
-    <TooltipProvider>{viewOf(address, api)}</TooltipProvider>
-  </LanguageSync>,
+// Its texts first: a lock window never shows the other language for a moment.
+void setUiLanguage(address.language).then(() =>
+  createRoot(root).render(
+    <LanguageSync api={api} address={address}>
+      <TooltipProvider>{viewOf(address, api)}</TooltipProvider>
+    </LanguageSync>,
+  ),
 );
 
 if (address.view.kind === 'main') {
-  // Nearly every start leads to a conversation: its screen loads while the host answers, not afterwards.
+  // Nearly every start leads to a conversation: its screen and the bar below load while the host answers, not later.
   void import('./chat/ask-chat.js');
+  void import('./chat/favorites/favorites-shortcut.js');
   // What is said of a file that a new version has replaced has to be here by then.
   void import('./shell/failed-dialog.js');
 }

@@ -16,7 +16,7 @@ export const program = (name: string): string => resolve(import.meta.dirname, '.
 let built: Promise<unknown> | undefined;
 
 /** The programs must be those of the sources at hand. A run of all tests has seen to it already. */
-const buildOnce = () => {
+export const buildOnce = () => {
   built ??= process.env.ULMIRA_PREPARED
     ? Promise.resolve()
     : promisify(execFile)(process.execPath, [resolve(import.meta.dirname, '../../scripts/prepare.mjs')]);

@@ -308,7 +308,8 @@ test('a request that was passed on is followed from both sides', async () => {
   const host = new ChatHost();
   const chat = await openChat(host);
   const card = await passOn(host, chat);
-  host.say({ type: 'text', delta: 'Power warnings come first.\n'.repeat(12) });
+  host.say({ type: 'text', delta: `${'Power warnings come first. '.repeat(40)}**Then** the rest.` });
+  await card.locator('strong').getByText('Then').waitFor({ state: 'attached' });
   await card.getByRole('button', { name: 'Expand response' }).click();
   await photograph(chat.page, host, 'chat-handoff');
   await card.getByText('Power warnings').click(); // reads, and leads nowhere

@@ -10,7 +10,7 @@ const report = (title: string, rows = 60) =>
     spec: {
       root: 'all',
       elements: {
-        all: { type: 'Stack', children: ['filter', 'switches', 'note'] },
+        all: { type: 'Stack', children: ['filter', 'switches', 'actions', 'note'] },
         filter: { type: 'Filter', props: { table: 'switches', fields: [] } },
         switches: {
           type: 'DataTable',
@@ -22,6 +22,7 @@ const report = (title: string, rows = 60) =>
             rows: Array.from({ length: rows }, (_, row) => ({ id: `${row}`, values: { name: `acc-${row}` } })),
           },
         },
+        actions: { type: 'ActionBar', props: { table: 'switches' } },
         note: { type: 'Text', props: { text: 'The end.' } },
       },
     },
@@ -69,6 +70,10 @@ test('a preview keeps what its reader has done to it, until the file is another 
   await refresh();
   await pane.getByRole('alert').getByText('Output file does not exist.').waitFor();
   expect(await pane.getByRole('heading', { name: 'Restarts again' }).count()).toBe(1);
+
+  await pane.getByRole('checkbox').first().check();
+  await pane.getByRole('button', { name: 'Ask about selected rows' }).press('Enter');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Agents');
 });
 
 test('the version on the screen is deleted or none, and all files of a group only after a question', async () => {
@@ -116,6 +121,15 @@ test('the keyboard alone finds a file, in folders too', async () => {
   for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
   await page.getByRole('button', { name: 'Up one folder' }).waitFor();
   await page.getByText('40 files · Folder view').waitFor();
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  await expect.poll(focused).toMatch(/^\d+\.txt/);
+  for (const leaving of ['Up one folder', 'All agents', 'Other files']) {
+    await page.getByRole('button', { name: leaving }).press('Enter');
+    await page
+      .getByRole('button', { name: leaving })
+      .waitFor({ state: leaving === 'Other files' ? 'visible' : 'detached' });
+    expect(await page.evaluate(() => document.activeElement === document.body)).toBe(false);
+  }
 });
 
 test.each([

@@ -67,7 +67,9 @@ test('a chart is one stop of the Tab key, and names each of its rows', async () 
   const report = await ReportPage.open(reportOf(shared));
   const { page } = report;
   const chart = page.getByRole('figure', { name: 'Trend' });
-  await chart.getByRole('img', { name: 'Router; Count: 4' }).focus();
+  await report.button('Copy filtered rows').focus();
+  await page.keyboard.press('Tab');
+  expect(await report.focused()).toBe('Router; Count: 4');
   await page.keyboard.press('ArrowRight');
   expect(await report.focused()).toBe('Switch; Count: 9');
   expect(await page.getByRole('tooltip').textContent()).toBe('SwitchCount: 9');

@@ -47,7 +47,7 @@ export function Panel({ ref, name, title, caption, aside, isWide, isFigure, chil
     >
       {(title || aside) && (
         <Header className="flex flex-wrap items-center gap-x-3 gap-y-1">
-          <div className="min-w-0 flex-1">
+          <div className="min-w-0 grow basis-48">
             {caption && <p className="text-xs text-ink-3">{caption}</p>}
             {title && <Title>{title}</Title>}
           </div>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readAgentDirectory } from './agent-directory.js';
-import { FakeHost, fakeAgent } from './bridge.fixture.js';
+import { FakeHost, fakeAgent, refusal } from './bridge.fixture.js';
 
 test('reads every page and joins the pieces of long records, in the order of the host', async () => {
   const host = new FakeHost();
@@ -37,4 +37,18 @@ test('an agent that changes meanwhile makes the whole read fail', async () => {
     return inspect?.(input) ?? Promise.reject();
   };
   await expect(readAgentDirectory(host.api)).rejects.toThrow('Agent state or retry identity changed');
+});
+
+test('an agent whose folder is lost is listed with the reason, beside all others', async () => {
+  const host = new FakeHost();
+  host.agents = [fakeAgent({ id: 'lost', name: 'Lost', revision: 4 }), fakeAgent({ id: 'kept', name: 'Kept' })];
+  const { 'agents.inspect': inspect } = host.answers;
+  host.answers['agents.inspect'] = (input) =>
+    input.agentId === 'lost'
+      ? refusal('AGENT_STORAGE_FAILED', 'agents.inspect')
+      : (inspect?.(input) ?? Promise.reject());
+  const [lost, kept] = await readAgentDirectory(host.api);
+  expect(lost).toMatchObject({ name: 'Lost', revision: 4, status: 'Needs setup' });
+  expect(lost?.task).toContain('Agent persistence failed');
+  expect(kept).toMatchObject({ name: 'Kept', status: 'Ready' });
 });

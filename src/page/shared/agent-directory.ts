@@ -1,7 +1,7 @@
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
 import type { ModelTierSchema } from '../../contracts/models/provider.js';
-import { ask, type Bridge } from './bridge.js';
+import { ask, type Bridge, HostRefusal } from './bridge.js';
 import { sortRows } from './kit/sort.js';
 import { phrase, t } from './language/translate.js';
 import type { Data } from './operations.js';
@@ -87,7 +87,9 @@ async function readRows(api: Bridge, agents: readonly Summary[], signal?: AbortS
   const rows: AgentDirectoryRow[] = [];
   const waiting = agents.values();
   const readOn = async () => {
-    for (const { id, revision } of waiting) rows.push(await readAgent(api, id, revision, signal));
+    for (const agent of waiting) {
+      rows.push(await readAgent(api, agent.id, agent.revision, signal).catch((failure) => lostRow(agent, failure)));
+    }
   };
   await Promise.all(Array.from({ length: AT_ONCE }, readOn));
   return rows;
@@ -105,6 +107,17 @@ export async function readAgent(api: Bridge, agentId: string, expectedRevision?:
 const kinds: Readonly<Record<string, AgentDirectoryRow['kind']>> = { 'dar-idovad': 'ask', 'create-agent': 'create' };
 const statuses = { running: phrase('Running'), ready: phrase('Ready'), incomplete: phrase('Needs setup') } as const;
 const noTask = phrase('Talk to define a task');
+
+/** An agent whose folder is lost hides no others. It says what it lacks, and can be deleted. */
+function lostRow({ id, name, ownership, revision }: Summary, failure: unknown): AgentDirectoryRow {
+  if (!(failure instanceof HostRefusal) || failure.failure.code !== 'AGENT_STORAGE_FAILED') throw failure;
+  return {
+    ...{ id, name, ownership, revision, kind: kinds[id] ?? 'agent' },
+    ...{ description: failure.message, task: failure.message, defaultTask: '' },
+    ...{ status: statuses.incomplete, resourceIssueCount: 0, sessionId: null, freshOnActivation: false },
+    ...{ tier: null, connections: [], icon: null, groupId: null, favorite: false, archived: false, createdAt: '' },
+  };
+}
 
 export function rowOf(record: AgentRecordSchema, state: AgentStateSchema): AgentDirectoryRow {
   const running = state.activeExecutionId !== null || state.preparing;

@@ -23,10 +23,14 @@ export function App({ api, screens }: { api: Bridge; screens: readonly Screen[] 
   const fatalError = useStore(root.store, (state) => state.fatalError);
   const settings = useStore(root.store, (state) => state.settings);
   const language = settings?.uiLanguage;
-  useLayoutEffect(() => setUiLanguage(language), [language]); // before anything is painted in another one
+  const isRead = settings !== undefined;
+  const [isSpoken, setSpoken] = useState(false); // before anything is painted in another one
+  useLayoutEffect(() => {
+    if (isRead) void setUiLanguage(language).then(() => setSpoken(true));
+  }, [isRead, language]);
 
   if (fatalError) return <Failed error={fatalError} />;
-  if (settings) return <Shell root={root} settings={settings} registry={registry} />;
+  if (settings && isSpoken) return <Shell root={root} settings={settings} registry={registry} />;
   return (
     <p role="status" className="grid h-dvh animate-late place-items-center text-ink-2">
       {t('Opening your workspace…')}

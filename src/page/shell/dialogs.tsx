@@ -1,4 +1,5 @@
 import { type ComponentType, useEffect } from 'react';
+import { focusTab } from '../shared/focus-tab.js';
 import type { DialogProps } from '../shared/screen.js';
 import { useStore } from '../shared/store.js';
 import { DialogLayer } from './dialog-layer.js';
@@ -40,10 +41,4 @@ export function Dialogs({ root, registry }: Props) {
       )}
     </>
   );
-}
-
-/** Whoever led here from another tab finds their button hidden. */
-function focusTab(): void {
-  if (document.activeElement !== document.body) return;
-  document.querySelector<HTMLElement>('[role=tab][aria-selected=true]')?.focus();
 }

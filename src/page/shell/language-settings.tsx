@@ -20,7 +20,7 @@ export function LanguageSettings({ api, settings }: { api: Bridge; settings: Set
       'saving',
       async () => {
         const { uiLanguage } = await ask(api, 'settings.update', { uiLanguage: language });
-        setUiLanguage(uiLanguage);
+        await setUiLanguage(uiLanguage);
       },
       t('Could not save language. Please retry.'),
     );

@@ -13,7 +13,6 @@ import { Header } from './header.js';
 import { Panel } from './panel.js';
 import type { Registry } from './registry.js';
 import type { Root } from './root/root.js';
-import type { RootState } from './root/state.js';
 import { StartUp } from './start-up.js';
 
 interface Props {
@@ -26,10 +25,9 @@ interface Props {
 export function Shell({ root, settings, registry }: Props) {
   const { store, api, navigation } = root;
   const { FavoritesShortcut } = registry.parts;
-  const ids = useStore(store, (state) => shownTabs(registry, state).join());
-  const tabs = registry.tabs.filter(({ id }) => ids.split(',').includes(id));
+  const { tabs } = registry;
   const chosen = useStore(store, (state) => state.tab);
-  const tab = tabs.find(({ id }) => id === chosen) ?? tabs[0]; // what was in it may be gone
+  const tab = tabs.find(({ id }) => id === chosen) ?? tabs[0]; // an earlier version may have had others
 
   return (
     <Contexts root={root} settings={settings} registry={registry}>
@@ -37,7 +35,7 @@ export function Shell({ root, settings, registry }: Props) {
         <Header api={api} settings={settings} tabs={tabs} />
         <DesktopMessage root={root} />
         <main className="flex min-h-0 flex-1 flex-col">
-          {registry.tabs.map(({ id, Panel: Content }) => {
+          {tabs.map(({ id, Panel: Content }) => {
             if (!Content) return null;
             // A dialog in place of a panel stands above the conversation, to which it leads back.
             const shown = id === tab?.id || (id === 'chat' && tab?.Dialog !== undefined);
@@ -60,9 +58,6 @@ export function Shell({ root, settings, registry }: Props) {
     </Contexts>
   );
 }
-
-const shownTabs = ({ tabs }: Registry, state: Readonly<RootState>): string[] =>
-  tabs.filter(({ isShown }) => isShown?.(state) ?? true).map(({ id }) => id);
 
 function DesktopMessage({ root }: { root: Root }) {
   const message = useStore(root.store, (state) => state.desktopMessage);

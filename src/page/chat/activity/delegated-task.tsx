@@ -3,6 +3,7 @@ import { Button } from '../../shared/kit/button.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import { handoffStatus } from '../handoff/handoff-status.js';
 import type { HandoffRecord } from '../store/handoff-record.js';
+import { activityLabel } from './describe-activity.js';
 
 const outcomes = {
   running: phrase('Agent is running'),
@@ -26,7 +27,7 @@ export function DelegatedTask({ handoff, onStop, onOpen }: Props) {
     <section aria-label={t('Delegated task')} className="grid gap-1 border-t border-line pt-3">
       <p className="font-medium">{destination.name}</p>
       <p role="status">{t(outcomes[status])}</p>
-      {isActive && result?.progress && <p className="text-xs text-ink-3">{t(result.progress)}</p>}
+      {isActive && result?.progress && <p className="text-xs text-ink-3">{activityLabel(result.progress)}</p>}
       {error && (
         <p role="alert" className="wrap-anywhere text-bad-ink">
           {error}

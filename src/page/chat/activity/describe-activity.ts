@@ -29,7 +29,10 @@ const display = new Map([
   ['Using voprascli…', phrase('Checking application data…')],
 ]);
 
-export const activityLabel = (label: string): string => t(display.get(label) ?? label);
+export function activityLabel(label: string): string {
+  const [, time, reason] = /^Next attempt at ([\d:]+): (.*)$/s.exec(label) ?? [];
+  return reason ? t('Next attempt at {time}: {reason}', { time, reason: t(reason) }) : t(display.get(label) ?? label);
+}
 
 /** What a running turn does now. A step that is done gives way at once; one that has failed stays until the next. */
 export function currentStep({ status, progress, progressActivity }: ChatState): Activity & { label: string } {

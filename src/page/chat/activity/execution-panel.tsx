@@ -53,7 +53,7 @@ export function ExecutionPanel() {
         <Button
           look="line"
           aria-label={`${t('Execution activity')}: ${t(label)}`}
-          className={classes('ml-1.5 tabular-nums', hasFailed && 'text-bad-ink!')}
+          className={classes('ml-1.5 min-w-52 tabular-nums max-[720px]:min-w-24', hasFailed && 'text-bad-ink!')}
         >
           {hasFailed && <TriangleAlert aria-hidden className="size-4" strokeWidth={1.75} />}
           <TriggerText label={t(label)} />
@@ -96,10 +96,10 @@ function Details({ onClose }: { onClose: () => void }) {
   const showsActivity = isRunning(state) || (!handoffs.length && finishedAt && !isResetting);
   return (
     <div className="grid gap-3">
-      <header className="flex items-center justify-between">
+      <div className="flex items-center justify-between">
         <h2 className="font-semibold">{t('Execution activity')}</h2>
         <IconButton icon={X} label={t('Close')} onClick={onClose} />
-      </header>
+      </div>
       {showsActivity && <ExecutionActivity state={state} onStop={() => store.stop(target.id)} />}
       {handoffs.map((handoff) => (
         <DelegatedTask

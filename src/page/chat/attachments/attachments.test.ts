@@ -69,6 +69,18 @@ test('what does not fit is refused before it is read, and leaves the rest as it 
   expect(await names('Uploaded files')).toEqual([]);
 });
 
+test('a refusal goes with its message, and an image that cannot be shown leaves its name', async () => {
+  const { chat, addImages, addFiles, names } = await openAttachments();
+  await addImages([image('broken.png', '', png.subarray(0, 24))]);
+  await expect.poll(() => names('Attached images'), { timeout: 10_000 }).toEqual(['broken.png']);
+  await addFiles(Array(5).fill(file('a.txt')));
+  const refusal = chat.page.getByText('Upload up to 4 files per message.');
+  await refusal.waitFor();
+  await chat.input.press('Enter');
+  await chat.log.getByText('broken.png').waitFor();
+  expect([await refusal.count(), await chat.log.getByRole('img').count()]).toEqual([0, 0]);
+});
+
 test('dropped files are sorted into images and others', async () => {
   const { chat, names } = await openAttachments();
   const dropped = await chat.page.evaluateHandle((data) => {

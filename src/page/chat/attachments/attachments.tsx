@@ -28,6 +28,8 @@ export function Attachments({ children }: { children: (isReading: boolean) => Re
   const files = useChat(({ draftFiles }) => draftFiles);
   const isClosed = useChat(isBusy) || isReading;
   const [isOver, setOver] = useState(false);
+  const startedAt = useChat((chat) => chat.startedAt);
+  useEffect(() => staging.forget(), [staging, startedAt]); // what was refused was meant for the message before
 
   /** The button that was used may be gone or closed by now. */
   const write = () => input.current?.focus();
@@ -71,9 +73,7 @@ export function Attachments({ children }: { children: (isReading: boolean) => Re
           store.setImages(target.id, left);
           write();
         }}
-        picture={(image) => (
-          <img src={imageDataUrl(image)} alt={image.name} className="size-6 rounded-sm object-cover" />
-        )}
+        picture={(image) => <img src={imageDataUrl(image)} alt="" className="size-6 rounded-sm object-cover" />}
       />
       <Staged
         label={t('Uploaded files')}
@@ -116,7 +116,7 @@ export function Attachments({ children }: { children: (isReading: boolean) => Re
         </span>
       </div>
       {error && (
-        <p role="alert" className="mt-1 px-2.5 text-xs text-bad-ink">
+        <p role="alert" className="mt-1 px-4.25 text-xs text-bad-ink">
           {error}
         </p>
       )}

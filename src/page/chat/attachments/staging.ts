@@ -20,6 +20,10 @@ export class Staging extends Store<{ isReading: boolean; error: string }> {
     this.#isOver = true;
   }
 
+  forget(): void {
+    this.set({ error: '' });
+  }
+
   async addImages(selected: readonly File[]): Promise<void> {
     const before = this.chats.get(this.agentId).draftImages;
     if (before.length + selected.length > MAX_CHAT_IMAGES) return this.#refuse('Attach up to 4 images per message.');

@@ -21,12 +21,12 @@ export function Dock() {
         <Attachments>{(isReading) => <Composer isReading={isReading} />}</Attachments>
         <LiveMessages />
         {messageError && (
-          <p role="alert" className="mt-1 px-2.5 text-xs text-bad-ink">
+          <p role="alert" className="mt-1 px-4.25 text-xs text-bad-ink">
             {t(messageError)}
           </p>
         )}
         {usageError && (
-          <p role="alert" className="mt-1 px-2.5 text-xs text-bad-ink">
+          <p role="alert" className="mt-1 px-4.25 text-xs text-bad-ink">
             {t(usageError)}{' '}
             <Button size="xs" onClick={() => void store.retryGuidanceUsage(target.id)}>
               {t('Retry')}
@@ -34,7 +34,7 @@ export function Dock() {
           </p>
         )}
         {!readiness.ready && (
-          <p className="mt-1 px-2.5 text-xs text-ink-3">
+          <p className="mt-1 px-4.25 text-xs text-ink-3">
             {t('Set up a model provider in Configuration to send this message.')}
           </p>
         )}
@@ -46,7 +46,7 @@ export function Dock() {
 function NotReady() {
   const { readiness, onConfiguration } = useConversation();
   return (
-    <div className="mb-2 flex min-h-7 items-center gap-2 pl-2.5 text-ink-2">
+    <div className="mb-2 flex min-h-7 items-center gap-2 pl-4.25 text-ink-2">
       <span aria-hidden className="size-1.5 shrink-0 rounded-full bg-warn-ink" />
       <p className="min-w-0 text-pretty wrap-anywhere">
         {t(readiness.reason || 'Chat is not connected yet.')} {t('You can prepare a draft.')}

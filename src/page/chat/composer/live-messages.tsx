@@ -18,7 +18,7 @@ export function LiveMessages() {
   const messages = useChat(({ liveMessages }) => liveMessages);
   if (!messages?.length) return null;
   return (
-    <ul aria-label={t('Messages sent while running')} className="mt-2 grid max-h-24 overflow-y-auto px-2.5 text-xs">
+    <ul aria-label={t('Messages sent while running')} className="mt-2 grid max-h-24 overflow-y-auto px-4.25 text-xs">
       {messages.map(({ input, receipt }) => (
         <li key={input.messageId} className="flex min-h-6 items-center gap-2">
           <span role="status" className="shrink-0 text-ink-3">

@@ -37,9 +37,9 @@ export function HeaderActions({ onError }: { onError: (error: string) => void })
   );
 }
 
-/** In a narrow window its icon has to do. */
-const BarButton = ({ label, title = label, ...rest }: ButtonProps & { label: string }) => (
-  <Button title={title} {...rest}>
+/** In a narrow window its icon has to do, and the tooltip to name it. */
+const BarButton = ({ label, title, ...rest }: ButtonProps & { label: string }) => (
+  <Button title={title ? `${label}\n${title}` : label} {...rest}>
     <span className="bar-label">{label}</span>
   </Button>
 );

@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { Button } from '../../shared/kit/button.js';
-import { t } from '../../shared/language/translate.js';
+import { phrase, t } from '../../shared/language/translate.js';
 import { RecentItemPicker } from '../../shared/recent-item-picker.js';
+import type { RecentItem } from '../../shared/recent-list.js';
 import { isRunning, useChat, useConversation } from '../conversation.js';
 
 /** Leads back to earlier conversations with the agent, deleted ones included. */
@@ -16,7 +17,10 @@ export function RecentChats() {
       label={t('Recent chats')}
       value={sessionId}
       disabled={isWorking}
-      load={(query, offset) => transport.listConversations(target, query, offset, isTrash)}
+      load={async (query, offset) => {
+        const page = await transport.listConversations(target, query, offset, isTrash);
+        return { ...page, items: page.items.map(shownItem) };
+      }}
       loadKey={isTrash}
       onSelect={async ({ id }) => {
         if (isTrash) await transport.restoreTrashedConversation(target, id);
@@ -29,3 +33,12 @@ export function RecentChats() {
     />
   );
 }
+
+/** The host names a conversation after what was said first, which is its latest message too when there is no other. */
+const shownItem = ({ title, preview = '', ...item }: RecentItem): RecentItem => ({
+  ...item,
+  title: title === untitled ? t(untitled) : title,
+  preview: preview.startsWith(title) ? '' : preview,
+});
+
+const untitled = phrase('New chat');

@@ -60,6 +60,16 @@ describe('messages', () => {
     ]);
   });
 
+  test('until the first word the reply stands below all that the user has said', () => {
+    const heard = (id: string) => said(id, { role: 'user', text: 'Do it' }, 'start');
+    const { chat } = play([accepted, heard('u1'), heard('u2')]);
+    expect(chat.messages.map(({ id, executionStatus }) => [id, executionStatus])).toEqual([
+      ['u1', undefined],
+      ['u2', undefined],
+      ['reply', 'running'],
+    ]);
+  });
+
   test('an answer that broke off gives way to the next attempt', () => {
     const { chat } = play([
       accepted,

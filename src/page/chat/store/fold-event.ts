@@ -93,9 +93,13 @@ function accept(live: Live, { id, sessionId, startedAt }: Extract<ChatEvent, { t
 function hear(live: Live, { phase, message }: Extract<ChatEvent, { type: 'conversation' }>): Live {
   const { chat, turn } = live;
   if (phase !== 'start' || holds(chat, message.id)) return live;
-  const messages = withoutEmpty(chat.messages, turn.reply);
-  if (turn.isNamed) return { turn, chat: { ...chat, messages: [...messages, message] } };
-  const named = messages.map((shown) => (shown.id === turn.request.id ? { ...shown, ...message } : shown));
+  if (turn.isNamed) {
+    // A reply that has been begun answers this too.
+    const before = withoutEmpty(chat.messages, turn.reply);
+    const begun = before.length < chat.messages.length ? [turn.reply] : [];
+    return { turn, chat: { ...chat, messages: [...before, message, ...begun] } };
+  }
+  const named = chat.messages.map((shown) => (shown.id === turn.request.id ? { ...shown, ...message } : shown));
   return { chat: { ...chat, messages: named }, turn: { ...turn, isNamed: true } };
 }
 

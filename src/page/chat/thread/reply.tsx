@@ -4,6 +4,7 @@ import { AgentAvatar } from '../../shared/avatar/agent-avatar.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { t } from '../../shared/language/translate.js';
 import { Markdown } from '../../shared/markdown/markdown.js';
+import { activityLabel, currentStep } from '../activity/describe-activity.js';
 import { isRunning, useChat, useConversation } from '../conversation.js';
 import { HandoffCard } from '../handoff/handoff-card.js';
 import { Results } from '../results.js';
@@ -26,7 +27,7 @@ export const Reply = memo(({ message, isLive, handoff }: Props) => {
   const { target, name, store } = useConversation();
   const { text, steps, executionStatus, kind, truncated, thinking, thinkingTruncated, resultOwner } = message;
   return (
-    <article aria-busy={isLive} className="grid grid-cols-[28px_minmax(0,1fr)] gap-x-3">
+    <article data-message tabIndex={-1} aria-busy={isLive} className="grid grid-cols-[28px_minmax(0,1fr)] gap-x-3">
       <AgentAvatar target={target} running={isLive} />
       <div>
         <div className="flex min-h-7 flex-wrap items-center gap-x-1.5">
@@ -43,7 +44,7 @@ export const Reply = memo(({ message, isLive, handoff }: Props) => {
         {kind === 'partial' && <p className="text-xs text-ink-3">{t('Partial response')}</p>}
         {truncated && <p className="text-xs text-ink-3">{t('Content incomplete')}</p>}
         <div className="grid grid-cols-1 gap-3">
-          {text && <Markdown text={text} isGrowing={isLive} />}
+          {text ? <Markdown text={text} isGrowing={isLive} /> : isLive && <CurrentStep />}
           <Results
             {...message}
             agentId={target.id}
@@ -57,6 +58,12 @@ export const Reply = memo(({ message, isLive, handoff }: Props) => {
     </article>
   );
 });
+
+/** What the agent does as long as it has nothing to say. */
+function CurrentStep() {
+  const label = useChat((state) => currentStep(state).label);
+  return <p className="text-md text-ink-3">{activityLabel(label)}</p>;
+}
 
 function Actions({ message }: { message: GroupedMessage }) {
   const { onAnalyse, onImprove } = useConversation();

@@ -1,8 +1,11 @@
 import { memo, useEffect } from 'react';
+import { Boundary } from '../../shared/kit/boundary.js';
+import { Skeleton } from '../../shared/kit/skeleton.js';
 import { t } from '../../shared/language/translate.js';
 import { isRunning, useChat, useConversation } from '../conversation.js';
 import type { HandoffRecord } from '../store/handoff-record.js';
 import { type GroupedMessage, groupConversation } from './group-conversation.js';
+import { messageStops } from './message-stops.js';
 import { Reply } from './reply.js';
 import { usePages } from './use-pages.js';
 import { UserMessage } from './user-message.js';
@@ -13,7 +16,7 @@ export function Thread() {
   const { view } = useConversation();
   const isWorking = useChat(isRunning);
   const isEmpty = useChat(({ messages }) => !messages.length);
-  const isLoaded = useChat(({ historyStatus }) => historyStatus === 'loaded');
+  const historyStatus = useChat((chat) => chat.historyStatus);
   const notice = useChat(({ historyResetNotice }) => historyResetNotice);
   const startedAt = useChat((chat) => chat.startedAt);
   const context = useChat(({ contextVersion }) => contextVersion);
@@ -22,9 +25,8 @@ export function Thread() {
 
   return (
     <section
+      ref={messageStops}
       aria-label={t('Conversation')}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
-      tabIndex={0}
       data-working={isWorking || undefined}
       className="group/thread relative min-h-0 flex-1 overflow-x-hidden overflow-y-auto px-6 pt-4 pb-2 [scrollbar-gutter:stable_both-edges] -outline-offset-2"
     >
@@ -33,7 +35,13 @@ export function Thread() {
           {t(notice)}
         </p>
       )}
-      {isEmpty ? isLoaded && <Welcome /> : <Messages key={context} />}
+      {!isEmpty && <Messages key={context} />}
+      {isEmpty && historyStatus === 'loaded' && <Welcome />}
+      {isEmpty && historyStatus === 'loading' && (
+        <div className="mx-auto max-w-180">
+          <Skeleton label={t('Loading conversation…')} rows={8} />
+        </div>
+      )}
     </section>
   );
 }
@@ -69,18 +77,19 @@ interface PageProps {
 const MessagePage = memo(
   ({ messages, live, handoffs }: PageProps) => (
     <div className="grid grid-cols-1 gap-6 not-last:-mx-2 not-last:-mb-6 not-last:px-2 not-last:pb-6 not-last:[contain-intrinsic-height:auto_900px] not-last:[content-visibility:auto]">
-      {messages.map((message) =>
-        message.role === 'user' ? (
-          <UserMessage key={message.id} message={message} />
-        ) : (
-          <Reply
-            key={message.id}
-            message={message}
-            isLive={message === live}
-            handoff={handoffs.find(({ id }) => id === message.executionId)}
-          />
-        ),
-      )}
+      {messages.map((message) => (
+        <Boundary key={message.id} instead={<PlainMessage text={message.text} />}>
+          {message.role === 'user' ? (
+            <UserMessage message={message} />
+          ) : (
+            <Reply
+              message={message}
+              isLive={message === live}
+              handoff={handoffs.find(({ id }) => id === message.executionId)}
+            />
+          )}
+        </Boundary>
+      ))}
     </div>
   ),
   (before, after) =>
@@ -88,4 +97,11 @@ const MessagePage = memo(
     before.handoffs === after.handoffs &&
     before.messages.length === after.messages.length &&
     before.messages.every((message, index) => message === after.messages[index]),
+);
+
+/** One that could not be drawn. All others are as they were. */
+const PlainMessage = ({ text }: { text: string }) => (
+  <article data-message tabIndex={-1} className="text-md wrap-anywhere whitespace-pre-wrap">
+    {text}
+  </article>
 );

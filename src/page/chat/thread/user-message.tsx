@@ -1,6 +1,6 @@
-import { FileText } from 'lucide-react';
-import { memo } from 'react';
-import { imageDataUrl } from '../../../contracts/executions/attachments.js';
+import { FileText, ImageOff } from 'lucide-react';
+import { memo, useState } from 'react';
+import { type ChatImageSchema, imageDataUrl } from '../../../contracts/executions/attachments.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
@@ -12,7 +12,7 @@ export const UserMessage = memo(({ message }: { message: ChatMessage }) => {
   useUiLocale();
   const { text, images = [], files = [] } = message;
   return (
-    <article className="relative grid justify-items-end gap-2">
+    <article data-message tabIndex={-1} className="relative grid justify-items-end gap-2">
       {files.length > 0 && (
         // biome-ignore lint/a11y/useSemanticElements: it is no part of a form
         <div role="group" aria-label={t('Uploaded files')} className="flex flex-wrap justify-end gap-1">
@@ -26,12 +26,7 @@ export const UserMessage = memo(({ message }: { message: ChatMessage }) => {
       {images.length > 0 && (
         <div className="flex flex-wrap justify-end gap-2">
           {images.map((image, index) => (
-            <img
-              key={index}
-              src={imageDataUrl(image)}
-              alt={image.name}
-              className="max-h-40 max-w-60 rounded-lg border border-line object-contain"
-            />
+            <Picture key={index} image={image} />
           ))}
         </div>
       )}
@@ -44,3 +39,16 @@ export const UserMessage = memo(({ message }: { message: ChatMessage }) => {
     </article>
   );
 });
+
+function Picture({ image }: { image: ChatImageSchema }) {
+  const [isBroken, setBroken] = useState(false);
+  if (isBroken) return <Badge icon={ImageOff}>{image.name}</Badge>;
+  return (
+    <img
+      src={imageDataUrl(image)}
+      alt={image.name}
+      onError={() => setBroken(true)}
+      className="max-h-40 max-w-60 rounded-lg border border-line object-contain"
+    />
+  );
+}

@@ -1,6 +1,7 @@
 import { ArrowLeft, FolderTree, FolderUp, Rows3 } from 'lucide-react';
 import { useRef } from 'react';
 import type { Bridge } from '../../shared/bridge.js';
+import { focusTab } from '../../shared/focus-tab.js';
 import { Button } from '../../shared/kit/button.js';
 import { oneStop } from '../../shared/kit/one-stop.js';
 import { FilterBar, SearchField } from '../../shared/kit/search-field.js';
@@ -34,7 +35,9 @@ export function GroupFiles({ api, view, acts }: Props) {
   /** In a narrow window it stands below the list. */
   const showPane = () => requestAnimationFrame(() => pane.current?.scrollIntoView({ block: 'nearest' }));
   const followUp = (prompt: string) => {
-    if (selected) actions.reportFollowup(prompt, reportOwner(selected, preview.preview, view.state) ?? undefined);
+    if (!selected) return;
+    actions.reportFollowup(prompt, reportOwner(selected, preview.preview, view.state) ?? undefined);
+    setTimeout(focusTab); // it leads into a conversation
   };
   return (
     <>

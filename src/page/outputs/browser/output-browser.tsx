@@ -2,6 +2,7 @@ import { RefreshCw } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import type { Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
+import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { PageFrame } from '../../shared/kit/page-frame.js';
 import { useUiLocale } from '../../shared/language/locale.js';
@@ -71,7 +72,9 @@ export function OutputBrowser({ api, agentId }: Props) {
       {acts.notice && <Notice tone="ok">{acts.notice}</Notice>}
       {acts.error && <Notice tone="bad">{acts.error}</Notice>}
       {error && <Notice tone="bad">{error}</Notice>}
-      {group === undefined ? <GroupCards view={view} /> : <GroupFiles api={api} view={view} acts={acts} />}
+      <FocusKeeper className="flex min-h-0 flex-1 flex-col gap-4 outline-0 max-[900px]:min-h-max">
+        {group === undefined ? <GroupCards view={view} /> : <GroupFiles api={api} view={view} acts={acts} />}
+      </FocusKeeper>
     </PageFrame>
   );
 }

@@ -36,7 +36,11 @@ export const AnalyticalChart = memo(({ chart, rows }: Props) => {
         <span>{axes?.right}</span>
       </p>
       <Hints>
-        <div tabIndex={isDense ? 0 : undefined} className="-mx-3 overflow-x-auto px-3 -outline-offset-2">
+        <div
+          ref={arrowKeys} // whoever listens for the focus within a drawing makes that part of it a stop of its own
+          tabIndex={isDense ? 0 : undefined}
+          className="-mx-3 overflow-x-auto px-3 -outline-offset-2"
+        >
           {/* biome-ignore lint/a11y/useSemanticElements: a drawing is no fieldset */}
           <svg
             ref={steadyText}
@@ -69,7 +73,7 @@ export const AnalyticalChart = memo(({ chart, rows }: Props) => {
               <line x1={x0} x2={x1} y1={baseline} y2={baseline} stroke="currentColor" opacity={0.3} />
               <Categories layout={layout} />
             </g>
-            <g ref={arrowKeys}>
+            <g>
               {summaries.map((summary, row) => (
                 // biome-ignore lint/a11y/noInteractiveElementToNoninteractiveRole: a part of the drawing that can be read
                 <rect
@@ -124,7 +128,10 @@ const Legend = ({ chart: { series = [], axes, ohlc } }: { chart: Chart }) => (
       <li key={label} className="flex min-w-0 items-baseline gap-1.5 wrap-anywhere">
         <span
           aria-hidden
-          className={classes('w-3 shrink-0 self-center rounded-sm', kind === 'line' ? 'h-0.5' : 'h-3')}
+          className={classes(
+            'w-3 shrink-0 self-center rounded-sm forced-color-adjust-none',
+            kind === 'line' ? 'h-0.5' : 'h-3',
+          )}
           style={{ backgroundColor: seriesColors[index], opacity: kind === 'area' ? 0.6 : 1 }}
         />
         <span>

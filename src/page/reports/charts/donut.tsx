@@ -69,7 +69,7 @@ export function Donut({ name, points }: { name: string; points: readonly Point[]
           <li key={index} className="flex items-baseline gap-2">
             <span
               aria-hidden
-              className="size-2.5 shrink-0 rounded-full"
+              className="size-2.5 shrink-0 rounded-full forced-color-adjust-none"
               style={{ backgroundColor: segments[index]?.color }}
             />
             <span className="min-w-0 flex-1 wrap-anywhere">

@@ -42,7 +42,7 @@ const Bars = ({ points }: { points: readonly Point[] }) => {
           <span className="wrap-anywhere text-ink-2">
             {label}: <span className="font-medium text-ink tabular-nums">{value}</span>
           </span>
-          <span className="relative h-3 overflow-hidden rounded-sm bg-fill">
+          <span className="relative h-3 overflow-hidden rounded-sm bg-fill forced-color-adjust-none">
             <span
               className="absolute inset-y-0 bg-chart-1"
               style={{ left: share(Math.min(0, value) - min), width: share(Math.abs(value)) }}

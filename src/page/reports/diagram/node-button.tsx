@@ -47,7 +47,7 @@ export function NodeButton({ node, isSelected, isDimmed, onChoose }: Props) {
       {status && (
         <span
           aria-hidden
-          className="absolute top-2.5 right-2.5 size-1.5 rounded-full"
+          className="absolute top-2.5 right-2.5 size-1.5 rounded-full forced-color-adjust-none"
           style={{ backgroundColor: statusColors[status] }}
         />
       )}

@@ -26,7 +26,7 @@ export const Distribution = ({ rows }: { rows: readonly Event[] }) => (
           <p className="flex justify-between text-xs text-ink-2">
             {severity} <span className="font-medium tabular-nums">{count}</span>
           </p>
-          <div className="h-1 rounded-full bg-fill-strong">
+          <div className="h-1 rounded-full bg-fill-strong forced-color-adjust-none">
             <div
               className={`h-full rounded-full ${severities[severity].bar}`}
               style={{ width: `${(count / (rows.length || 1)) * 100}%` }}

@@ -52,7 +52,7 @@ export function LocationMap({ title, locations }: PropsOf<'LocationMap'>) {
       <section
         ref={canvas}
         aria-label={t('{v0} map', { v0: title })}
-        className="relative isolate h-95 overflow-hidden rounded-md -outline-offset-2"
+        className="relative isolate h-95 overflow-hidden rounded-md forced-color-adjust-none -outline-offset-2"
         style={{ backgroundColor: '#eaf2f8', fontFamily: 'inherit' }}
       />
       <div className="grid gap-1 text-xs text-ink-3">
@@ -99,7 +99,7 @@ export function LocationMap({ title, locations }: PropsOf<'LocationMap'>) {
           >
             <span
               aria-hidden
-              className="size-2 shrink-0 rounded-full"
+              className="size-2 shrink-0 rounded-full forced-color-adjust-none"
               style={{ backgroundColor: statusColors[location.status ?? 'none'] }}
             />
             <span className="min-w-0 wrap-anywhere">{location.label}</span>

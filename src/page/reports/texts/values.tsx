@@ -9,8 +9,8 @@ export function Metric({ label, value, unit, change, status }: PropsOf<'Metric'>
   const isLong = String(value).length > 20;
   return (
     <div className="grid min-w-0 content-start gap-1 rounded-lg border border-line bg-raised px-4 py-3">
-      <div className="flex min-h-5 items-start justify-between gap-2">
-        <p className="text-xs leading-5 font-medium wrap-anywhere text-ink-3">{label}</p>
+      <div className="flex min-h-5 flex-wrap items-start justify-between gap-x-2">
+        <p className="min-w-0 grow basis-16 text-xs leading-5 font-medium wrap-anywhere text-ink-3">{label}</p>
         {status && <Badge>{status}</Badge>}
       </div>
       <p className={classes('font-semibold wrap-anywhere tabular-nums', isLong ? 'text-xl' : 'text-2xl')}>
@@ -29,8 +29,8 @@ export const KeyValueList = ({ title, columns, items }: PropsOf<'KeyValueList'>)
     <dl className={classes('grid grid-cols-1 gap-2', columnClasses[columns])}>
       {items.map(({ label, value, status, note }, index) => (
         <div key={index} className="min-w-0 rounded-md border border-line px-3 py-2">
-          <dt className="flex items-start justify-between gap-2 text-xs leading-5 text-ink-3">
-            <span className="min-w-0 wrap-anywhere">{label}</span>
+          <dt className="flex flex-wrap items-start justify-between gap-x-2 text-xs leading-5 text-ink-3">
+            <span className="min-w-0 grow basis-16 wrap-anywhere">{label}</span>
             {status && <Badge>{status}</Badge>}
           </dt>
           <dd className="font-medium wrap-anywhere whitespace-pre-line">{wordFor(value)}</dd>

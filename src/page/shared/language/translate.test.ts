@@ -32,3 +32,10 @@ test.each<[string, Values | undefined, 'en' | 'zh-TW', string]>([
   expect(t(text, values)).toBe(shown);
   expect(documentElement.lang).toBe(locale);
 });
+
+test('the language that was asked for last is spoken, whichever is there first', async () => {
+  await Promise.all([setUiLanguage('zh-TW'), setUiLanguage('en')]);
+  expect(t('Unlock {brand}', { brand: 'X' })).toBe('Unlock X');
+  await Promise.all([setUiLanguage('en'), setUiLanguage('zh-TW')]);
+  expect(t('Unlock {brand}', { brand: 'X' })).toBe('解鎖 X');
+});

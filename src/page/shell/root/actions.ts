@@ -1,5 +1,5 @@
 import type { ModelTierSchema } from '../../../contracts/models/provider.js';
-import { type AgentDirectoryRow, readAgentDirectory } from '../../shared/agent-directory.js';
+import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
 import { type Bridge, ask as request } from '../../shared/bridge.js';
 import { type ChatStore, isBusy } from '../../shared/chat-store.js';
 import { ask } from '../../shared/chat-target.js';
@@ -15,8 +15,8 @@ import type { RootState } from './state.js';
 type Agent = Pick<AgentDirectoryRow, 'id' | 'revision'>;
 
 /**
- * What screens do beyond their own border. Each reads the agents afresh, since the list on the screen may be old, and
- * throws what the screen then shows.
+ * What screens do beyond their own border. Each reads its agent afresh, since the list on the screen may be old, and throws
+ * what the screen then shows.
  */
 export class Actions {
   constructor(
@@ -55,7 +55,7 @@ export class Actions {
 
   async deleteAgent({ id, revision }: Agent): Promise<void> {
     await request(this.api, 'agents.delete', { agentId: id, expectedRevision: revision, confirm: true });
-    await this.directory.refresh();
+    await this.directory.renew([id]);
   }
 
   async openAgentSettings(agentId: string): Promise<void> {
@@ -100,11 +100,9 @@ export class Actions {
 
   async #find(agentId: string): Promise<AgentDirectoryRow> {
     const { chats } = this.store.state;
-    const agents = await readAgentDirectory(this.api);
+    const agent = await this.directory.find(agentId);
     this.#stay(chats);
-    const agent = agents.find(({ id }) => id === agentId);
     if (!agent) throw new Error(texts.gone);
-    this.directory.show(agents);
     return agent;
   }
 

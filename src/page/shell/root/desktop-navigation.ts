@@ -1,5 +1,4 @@
 import type { NavigationTarget } from '../../../contracts/desktop/page-bridge.js';
-import { readAgentDirectory } from '../../shared/agent-directory.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import type { Store } from '../../shared/store.js';
@@ -50,14 +49,13 @@ export class DesktopNavigation {
     if (this.isDialogOpen()) return this.#later(target);
     if ((target.workspace || null) !== workspaceOf(this.store.state.settings)) return this.#give(texts.elsewhere);
 
-    const agents = await readAgentDirectory(this.api).catch(() => undefined);
-    if (this.#pending !== target) return; // the newer one goes on
-    if (agents && this.isDialogOpen()) return this.#later(target);
     const { agentId, outputPath, executionId } = target;
-    if (!agents?.some(({ id }) => id === agentId)) return this.#give(texts.gone);
+    const agent = await this.directory.find(agentId).catch(() => undefined);
+    if (this.#pending !== target) return; // the newer one goes on
+    if (agent && this.isDialogOpen()) return this.#later(target);
+    if (!agent) return this.#give(texts.gone);
 
     this.#pending = undefined;
-    this.directory.show(agents);
     this.store.set({ selected: agentId, tab: 'agents' });
     if (outputPath) this.navigation.open('preview', { path: outputPath });
     else this.navigation.open('analysis', { agentId, executionId: executionId || undefined });

@@ -1,6 +1,6 @@
 import { defaultBrand } from '../../../contracts/application.js';
-import { type AgentDirectoryRow, readAgentDirectory } from '../../shared/agent-directory.js';
-import type { Bridge } from '../../shared/bridge.js';
+import { type AgentDirectoryRow, readAgent, readAgentDirectory } from '../../shared/agent-directory.js';
+import { type Bridge, HostRefusal } from '../../shared/bridge.js';
 import { ask } from '../../shared/chat-target.js';
 import type { Store } from '../../shared/store.js';
 import { rowOf } from '../../shared/workspace.js';
@@ -47,10 +47,15 @@ export class DirectoryReader {
   async #read(signal: AbortSignal, waitMs: number): Promise<void> {
     if (waitMs) await new Promise((resolve) => setTimeout(resolve, waitMs));
     if (signal.aborted) return;
-    const epoch = this.store.state.chats.contextEpoch; // tells the conversations whether they know better by then
+    const { chats, agents } = this.store.state;
+    const epoch = chats.contextEpoch; // tells the conversations whether they know better by then
+    const isFirst = agents.length === 0;
     try {
-      const rows = await readAgentDirectory(this.api, signal, (some) => this.#onRows(some, epoch));
-      this.show(rows);
+      const rows = await readAgentDirectory(this.api, signal, (some) => {
+        for (const { id, sessionId } of some) chats.reconcileSession(id, sessionId, epoch);
+        if (isFirst) this.#begin(some);
+      });
+      this.#show(rows);
       const { selected } = this.store.state;
       const now = selected && rowOf(this.store.state, selected);
       this.store.set({
@@ -67,17 +72,33 @@ export class DirectoryReader {
     this.onRead();
   }
 
-  #onRows(rows: readonly AgentDirectoryRow[], epoch: number): void {
-    const { chats, agents } = this.store.state;
-    for (const { id, sessionId } of rows) chats.reconcileSession(id, sessionId, epoch);
-    if (agents.length) return;
-    // Two hundred agents take a second. The assistant is among the first, and a conversation can begin at once.
-    this.show(rows);
+  /** A thousand agents take a second. The assistant is among the first, and a conversation can begin at once. */
+  #begin(rows: readonly AgentDirectoryRow[]): void {
+    const others = this.store.state.agents.filter(({ id }) => !rows.some((row) => row.id === id));
+    this.#show([...others, ...rows]);
     this.onRead();
   }
 
-  /** Shows these rows. What did not change stays the same object, and nothing that shows it is drawn again. */
-  show(rows: readonly AgentDirectoryRow[]): void {
+  /** Reads some agents afresh, which is quick however many others there are. Whoever is gone leaves the list. */
+  async renew(ids: readonly string[]): Promise<void> {
+    const { chats } = this.store.state;
+    const read = await Promise.all(ids.map((id) => readAgent(this.api, id).catch(nothingIfGone)));
+    const { agents, chats: now } = this.store.state;
+    if (now !== chats) return; // those were of another workspace
+    const fresh = new Map(read.flatMap((row) => (row ? [[row.id, row]] : [])));
+    const kept = agents.flatMap((row) => (ids.includes(row.id) ? (fresh.get(row.id) ?? []) : row));
+    const added = [...fresh.values()].filter(({ id }) => !rowOf(this.store.state, id));
+    this.#show([...kept, ...added]);
+  }
+
+  /** One agent as it is now; undefined when it is gone. */
+  async find(agentId: string): Promise<AgentDirectoryRow | undefined> {
+    await this.renew([agentId]);
+    return rowOf(this.store.state, agentId);
+  }
+
+  /** What did not change stays the same object, and nothing that shows it is drawn again. */
+  #show(rows: readonly AgentDirectoryRow[]): void {
     const { agents: old, settings } = this.store.state;
     const known = new Map(old.map((row) => [row.id, row]));
     const agents = rows.map((fresh) => {
@@ -88,4 +109,9 @@ export class DirectoryReader {
     const same = agents.length === old.length && agents.every((row, index) => row === old[index]);
     if (!same) this.store.set({ agents });
   }
+}
+
+function nothingIfGone(failure: unknown): undefined {
+  if (failure instanceof HostRefusal && failure.failure.code === 'AGENT_NOT_FOUND') return;
+  throw failure;
 }

@@ -1,6 +1,4 @@
 import type { HandoffSchema } from '../../../contracts/executions/execution-outcome.js';
-import { readAgentDirectory } from '../../shared/agent-directory.js';
-import type { Bridge } from '../../shared/bridge.js';
 import { type ChatStore, isBusy } from '../../shared/chat-store.js';
 import type { Store } from '../../shared/store.js';
 import type { DirectoryReader } from './directory-reader.js';
@@ -11,16 +9,10 @@ import type { RootState } from './state.js';
  * Lets specialists go on with what the primary assistant hands over. What is thrown here is shown beside the request,
  * which stays where it is.
  */
-export function continueHandoffs(
-  api: Bridge,
-  store: Store<RootState>,
-  directory: DirectoryReader,
-  chats: ChatStore,
-): () => void {
+export function continueHandoffs(store: Store<RootState>, directory: DirectoryReader, chats: ChatStore): () => void {
   const goOn = async (executionId: string, { target, prompt }: HandoffSchema) => {
-    const agents = await readAgentDirectory(api);
+    const specialist = await directory.find(target.id);
     if (chats.onHandoff !== goOn) return; // the workspace has changed, or the page is closing
-    const specialist = agents.find(({ id }) => id === target.id);
     if (!specialist) {
       throw new Error('The specialist is unavailable. Your original request remains in the original conversation.');
     }
@@ -29,7 +21,6 @@ export function continueHandoffs(
         'The specialist is busy. Your original request remains in the original conversation; wait before continuing.',
       );
     }
-    directory.show(agents);
     if (!readinessOf(store.state.provider, specialist).ready) {
       const { draft } = chats.get(specialist.id);
       chats.setDraft(specialist.id, [draft, prompt].filter(Boolean).join('\n\n'));

@@ -1,3 +1,4 @@
+import { hasKeptEdits } from '../../shared/settings/kept-edits.js';
 import type { Store } from '../../shared/store.js';
 import { targetOf, workspaceOf } from '../../shared/workspace.js';
 import type { RootState } from './state.js';
@@ -29,11 +30,15 @@ export function keepScreen(store: Store<RootState>): () => void {
   });
 }
 
-/** An agent that is gone since then leaves the screen when the agents are read. */
+/**
+ * A configuration that was left in the middle of something is open again. An agent that is gone since then leaves the
+ * screen when the agents are read.
+ */
 export function lastScreen(settings: RootState['settings']): Partial<RootState> {
   try {
     const { selected, ...screen } = JSON.parse(localStorage.getItem(keyOf(settings)) ?? '{}');
-    return { ...screen, selected: selected?.id, remembered: selected };
+    const isConfiguring = hasKeptEdits('configuration') && { tab: 'configuration' };
+    return { ...screen, selected: selected?.id, remembered: selected, ...isConfiguring };
   } catch {
     return {}; // closed, or nothing that this page has written
   }

@@ -146,5 +146,5 @@ test('a notification waits for every dialog to close, and only the last one coun
   dialogs.open = false;
   await vi.advanceTimersByTimeAsync(250);
   expect(state()).toMatchObject({ tab: 'agents', selected: 'create-agent' });
-  expect(host.count('agents.list')).toBe(2);
+  expect(host.count('agents.inspect')).toBe(host.agents.length + 1);
 });

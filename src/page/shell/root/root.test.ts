@@ -140,6 +140,22 @@ describe('changes', () => {
     expect(listener).not.toHaveBeenCalled();
   });
 
+  test('what happens to one of many agents is seen before all have been read', async () => {
+    const { host, state, settle } = startRoot();
+    await settle();
+    host.answers['agents.list'] = () => new Promise(() => {});
+    const tell = (agentId: string, kind: 'changed' | 'deleted') =>
+      host.send('onAgentStateChanged', { workspaceDirectory: null, agentId, kind });
+    const [, changed, gone] = host.agents;
+    Object.assign(changed ?? {}, { name: 'Maker', revision: 2 });
+    host.agents = host.agents.filter((agent) => agent !== gone).concat(fakeAgent({ id: 'new', name: 'New' }));
+    tell('create-agent', 'changed');
+    tell('network-query', 'deleted');
+    tell('new', 'changed');
+    await settle();
+    expect(state().agents.map(({ name }) => name)).toEqual(['Ask Ulmira', 'Maker', 'New']);
+  });
+
   test('a deleted agent leaves its conversation, one of another workspace does not', async () => {
     const { host, root, state, settle, made } = startRoot();
     await settle();

@@ -59,7 +59,7 @@ export class Root implements Workspace {
   /** Begins to read and to listen, and gives what ends it. */
   start(): () => void {
     const { api, directory, provider } = this;
-    this.#endHandoffs = continueHandoffs(api, this.store, directory, this.store.state.chats);
+    this.#endHandoffs = continueHandoffs(this.store, directory, this.store.state.chats);
     const ended = new AbortController();
     for (const event of ['focus', 'online']) {
       this.around.window.addEventListener(event, () => void this.#comeBack(), { signal: ended.signal });
@@ -128,7 +128,7 @@ export class Root implements Workspace {
     });
     if (moved) {
       this.#endHandoffs();
-      this.#endHandoffs = continueHandoffs(this.api, this.store, this.directory, this.store.state.chats);
+      this.#endHandoffs = continueHandoffs(this.store, this.directory, this.store.state.chats);
       void this.directory.refresh(0);
     }
     if (moved || !old) {
@@ -142,6 +142,7 @@ export class Root implements Workspace {
     if ((workspaceDirectory || null) !== workspaceOf(settings)) return;
     if (kind === 'session' && sessionId) chats.externalSession(agentId, sessionId);
     if (kind === 'deleted' && selected === agentId) this.store.set({ selected: undefined });
+    this.directory.renew([agentId]).catch(() => {}); // seen at once; the read of all tells what is wrong
     void this.directory.refresh();
   }
 

@@ -7,6 +7,8 @@ export const kit = {
   Retry: '重試',
   Suggestions: '建議',
   'Loading…': '載入中…',
+  'Could not load items.': '無法載入項目。',
+  'Could not open item.': '無法開啟項目。',
   More: '更多',
   'Search…': '搜尋…',
   'Search {v0}': '搜尋{v0}',
