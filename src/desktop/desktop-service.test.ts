@@ -79,7 +79,7 @@ test('closing the main window hides the application, and it opens again', async 
 test('closing the main window quits when it should not keep running, but asks before it stops work', async () => {
   const { desktop, service, quit } = await openTestShell({ settings: desktopSettings({ keepRunning: false }) });
   let isBusy = true;
-  service.follow({ isBusy: () => isBusy, status: vi.fn() });
+  service.follow({ isBusy: () => isBusy, expect: vi.fn(), status: vi.fn() });
   const answers: ((accepted: boolean) => void)[] = [];
   desktop.answer = () => new Promise((resolve) => answers.push(resolve));
 

@@ -1,5 +1,6 @@
 import type { DesktopStatusSchema } from '../contracts/desktop/desktop.js';
 import type { AppWindow, Desktop } from '../platform/desktop.js';
+import { BrowserGone } from '../platform/protocol.js';
 import type { DesktopLock } from './application-lock.js';
 import { inBackground, tellFailure } from './in-background.js';
 import { Navigation } from './navigation.js';
@@ -18,6 +19,8 @@ export interface DesktopParts extends QuitParts {
 /** What agents do, as far as the desktop has to know. */
 export interface Work {
   isBusy(): boolean;
+  /** The user is there, and may ask an agent any moment. */
+  expect(): void;
   /** Fails when nobody knows the execution any more. */
   status(executionId: string): { readonly target: { readonly id: string } };
 }
@@ -100,6 +103,12 @@ export class DesktopService {
   /** From now on it knows what agents do. */
   follow(work: Work): void {
     this.#work = work;
+    if (this.#navigation.pageIsReady) work.expect();
+  }
+
+  /** Whether the user can see the main window. */
+  get isShown(): boolean {
+    return !this.locked && this.parts.windows.main?.visible === true;
   }
 
   settingsChanged(): void {
@@ -111,11 +120,21 @@ export class DesktopService {
   async show(): Promise<void> {
     this.#activeAt = performance.now();
     if (this.locked) return this.#small.show('desktopLock');
+    const isThere = await this.#showMain().catch((error) => {
+      if (error instanceof BrowserGone) return false;
+      throw error;
+    });
+    if (this.locked || this.quitting) return; // meanwhile
+    if (!isThere) await this.#showMain(); // the browser died a moment ago; another one starts
+    this.#navigation.deliver();
+  }
+
+  /** Tells whether the window is still there. */
+  async #showMain(): Promise<boolean> {
     const main = this.parts.windows.main ?? this.#openMain();
     await main.opened;
-    if (this.locked) return; // meanwhile
-    await main.show();
-    this.#navigation.deliver();
+    if (!this.locked) await main.show();
+    return !main.closed;
   }
 
   async hide(): Promise<void> {
@@ -164,6 +183,7 @@ export class DesktopService {
   /** The page of the main window can go where a notice leads. */
   ready(): void {
     this.#navigation.pageIsReady = true;
+    this.#work?.expect();
     if (!this.locked) this.#navigation.deliver();
   }
 

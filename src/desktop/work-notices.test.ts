@@ -12,6 +12,7 @@ async function openHidden(options?: Parameters<typeof openTestShell>[0]) {
   const test = await openTestShell(options);
   test.service.follow({
     isBusy: () => false,
+    expect: () => {},
     status: (id) => {
       if (id === 'forgotten') throw new Error('Unknown.');
       return { target: { id: `agent-${id}` } } as never;

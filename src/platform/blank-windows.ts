@@ -53,6 +53,7 @@ export class BlankWindows {
         try {
           return await this.#arrival(() => openFrom(opener, size, this.places.get(name)));
         } catch (error) {
+          if (this.#browser?.connection.closed) await this.#browser.ended; // with its windows
           if (this.#open.size > 0) throw error; // else the opener has closed meanwhile
         }
       }
@@ -84,7 +85,10 @@ export class BlankWindows {
 
   async #start(name: string, size: Size): Promise<void> {
     const { profile, headless, debugPort } = this.options;
-    const [program] = await Promise.all([findBrowser(), this.places.prepare(name, size)]);
+    const placed = this.places
+      .prepare(name, size)
+      .catch((error) => console.error('The place of a window was lost:', error));
+    const [program] = await Promise.all([findBrowser(), placed]);
     const args = [`--app=${blankPage(name)}`];
     if (debugPort) args.push(`--remote-debugging-port=${debugPort}`);
     const browser = await Browser.start({ program, profile, headless, args });

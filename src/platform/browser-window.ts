@@ -2,6 +2,7 @@ import { EventEmitter, once } from 'node:events';
 import type { AppWindow, PageHost, Place, WindowEvents, WindowOptions } from './desktop.js';
 import type { Page, PageListener } from './page.js';
 import type { WindowState } from './page-message.js';
+import { BrowserGone } from './protocol.js';
 
 /** How long a window may take to tell that it has been shown or hidden. */
 const CHANGE_MS = 1_000;
@@ -81,6 +82,11 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     try {
       await command(await this.#page);
     } catch (error) {
+      if (error instanceof BrowserGone)
+        await this.#page.then(
+          ({ closed }) => closed,
+          () => {},
+        ); // known in a moment
       if (!this.#closed) throw error;
     }
   }

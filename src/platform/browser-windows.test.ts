@@ -102,10 +102,13 @@ test('only the host opens windows, and the page stays', async () => {
   await lab.run(main, () => {
     document.body.insertAdjacentHTML(
       'beforeend',
-      '<a id="blank" target="_blank" href="https://example.com/blank">a</a><a id="plain" href="https://example.com/plain">b</a>',
+      `<a id="blank" target="_blank" href="https://example.com/blank">a</a>
+       <a id="plain" href="https://example.com/plain">b</a>
+       <a id="own" target="_blank" href="/#outputPreview=written-by-a-model">c</a>`,
     );
     const link = (id: string) => document.getElementById(id) as HTMLAnchorElement;
     link('blank').click();
+    link('own').click();
     link('plain').dispatchEvent(new MouseEvent('click', { ctrlKey: true, bubbles: true, cancelable: true }));
     window.open('/#outputPreview=report', '_blank');
     link('plain').click();
@@ -149,7 +152,8 @@ test('images from outside go by the rule of the host, and nothing else is loaded
   });
   expect(refused).toEqual(['TypeError: Failed to fetch', 'failed']);
   await vi.waitFor(() => {
-    expect(asked.toSorted()).toEqual(['https://tiles.invalid/frame.png', 'https://tiles.invalid/page.png']);
+    // The browser may ask twice.
+    expect(new Set(asked)).toEqual(new Set(['https://tiles.invalid/frame.png', 'https://tiles.invalid/page.png']));
   });
 });
 
@@ -166,6 +170,19 @@ test('the page gets its own files and nothing beside them, and shows images that
   expect(await lab.run(main, look)).toEqual([200, 404, 404, 404, 404, 404]);
 });
 
+test('keys and right clicks bring nothing of the browser that is out of place in an application', async () => {
+  const passed = await lab.run(main, () => {
+    document.body.innerHTML = '<h1>Title</h1><p>Text</p><a href="https://example.com/">Link</a><textarea></textarea>';
+    const passes = (selector: string, event: Event) => document.querySelector(selector)?.dispatchEvent(event);
+    const click = () => new MouseEvent('contextmenu', { bubbles: true, cancelable: true, composed: true });
+    const key = (key: string) => new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true, cancelable: true });
+    const clicks = ['h1', 'a', 'textarea'].map((selector) => passes(selector, click()));
+    getSelection()?.selectAllChildren(document.querySelector('p') as Node);
+    return [...clicks, passes('p', click()), ...['s', 'p', 'a'].map((name) => passes('h1', key(name)))];
+  });
+  expect(passed).toEqual([false, true, true, true, false, false, true]);
+});
+
 test('what is concealed stays hidden over a reload, until it is shown again', async () => {
   const look = () => {
     const heading = document.querySelector('h1') as HTMLElement;
@@ -180,6 +197,28 @@ test('what is concealed stays hidden over a reload, until it is shown again', as
   expect(await lab.run(main, look)).toBe('visible');
   await lab.leave(main);
   expect(await lab.run(main, look)).toBe('visible');
+});
+
+test('whoever was writing when the page was concealed goes on there', async () => {
+  await lab.run(main, () => {
+    document.body.innerHTML = '<input id="field">';
+    document.getElementById('field')?.focus();
+  });
+  await main.conceal(true);
+  await vi.waitFor(async () => expect(await lab.run(main, () => document.activeElement?.id)).toBe(''));
+  await main.conceal(false);
+  expect(await lab.run(main, () => document.activeElement?.id)).toBe('field');
+});
+
+test('a page whose process has died comes back', async () => {
+  const driver = await chromium.connectOverCDP(`http://127.0.0.1:${debugPort}`);
+  const [page] = driver.contexts()[0]?.pages() ?? [];
+  if (!page) throw new Error('The port shows no page.');
+  const session = await page.context().newCDPSession(page);
+  await session.send('Page.crash').catch(() => {}); // nobody is left to answer
+  const title = () => Promise.race([lab.run(main, () => document.title), wait(500)]);
+  await vi.waitFor(async () => expect(await title()).toBe('Lab'), 30_000);
+  await driver.close();
 });
 
 test('a click in a frame without scripts asks the host too, and the debugging port serves whoever drives the page', async () => {

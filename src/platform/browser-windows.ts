@@ -24,7 +24,7 @@ export class BrowserWindows implements Windows {
   constructor(private readonly options: WindowsOptions) {
     const onStray = (address: string) => {
       const [window] = this.#open;
-      if (window) options.host.onOpen(window, address);
+      if (window && !options.requests.isPage(address)) options.host.onOpen(window, address);
     };
     this.#blank = new BlankWindows({ ...options, onStray });
   }

@@ -27,6 +27,10 @@ const flags = [
   '--disable-features=Translate,IsolateSandboxedIframes',
 ];
 
+/** It shows pages, and needs nothing of what the host was given to sign in elsewhere. */
+const environment = (): NodeJS.ProcessEnv =>
+  Object.fromEntries(Object.entries(process.env).filter(([name]) => !/(KEY|TOKEN|SECRET|PASSWORD)$/i.test(name)));
+
 const CLOSE_MS = 5_000;
 const LEFTOVER_MS = 10_000;
 
@@ -71,7 +75,11 @@ export class Browser {
       program,
       [`--user-data-dir=${profile}`, ...flags, ...asRoot, ...(headless ? ['--headless'] : []), ...args],
       // A group of its own: Ctrl+C in the terminal asks the host to quit, not the browser.
-      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
+      {
+        env: environment(),
+        stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+        detached: process.platform !== 'win32',
+      },
     );
     const browser = new Browser(child);
     const failure = await Promise.race([

@@ -38,7 +38,9 @@ describeWith(['xdg-mime'], 'on a Linux desktop', () => {
     await revealFile(path);
     await openWebPage('https://example.com/?a=%27b%27&c=$(d)');
     const seen = ['1', path, '1', home, '1', 'https://example.com/?a=%27b%27&c=$(d)', ''];
-    await vi.waitFor(async () => expect((await readFile(join(home, 'seen'), 'utf8')).split('\n')).toEqual(seen));
+    const lines = async () => (await readFile(join(home, 'seen'), 'utf8')).split('\n');
+    // Which of them runs first is up to the system.
+    await vi.waitFor(async () => expect((await lines()).toSorted()).toEqual(seen.toSorted()));
   });
 
   test('what no application can open is told', async () => {

@@ -9,8 +9,10 @@ export type WindowState = z.output<typeof WindowState>;
 export const PageMessage = z.object({
   /** A call of the page, answered under the same number. */
   call: z.object({ id: z.int(), member: z.string(), args: z.array(z.unknown()) }).optional(),
-  /** An address that asks for a window of its own. */
+  /** An address for which the page wants a window of its own. */
   open: z.string().optional(),
+  /** One that the user has followed. */
+  link: z.string().optional(),
   /** A key, a mouse button or the wheel. */
   activity: z.literal(true).optional(),
   state: WindowState.optional(),

@@ -68,16 +68,25 @@ export function behaveAsWindow(channel: string, title: string | null): void {
     const modified = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey;
     if (!modified && ['', '_self', '_top', '_parent'].includes(link.target)) return;
     event.preventDefault();
-    tell({ open: link.href });
+    tell({ link: link.href });
   };
   addEventListener('click', onLink, true);
   addEventListener('auxclick', onLink, true);
 
-  // Keys that would open browser windows, tabs, files and settings. The page still receives them.
+  // The browser's menu offers something where one can copy, paste or open.
+  const onMenu = (event: MouseEvent) => {
+    const isOf = (selector: string) =>
+      event.composedPath().some((node) => node instanceof Element && node.matches(selector));
+    const hasSelection = getSelection()?.isCollapsed === false;
+    if (!hasSelection && !isOf('a[href], input, textarea, [contenteditable]')) event.preventDefault();
+  };
+  addEventListener('contextmenu', onMenu, true);
+
+  // Keys that would open browser windows, tabs, files and settings, or save and print the page. It still receives them.
   const onKey = (event: KeyboardEvent) => {
     const command = navigator.platform.startsWith('Mac') ? event.metaKey : event.ctrlKey;
     const settings = event.shiftKey && ['Delete', 'Backspace'].includes(event.key);
-    if (event.key === 'F1' || (command && (settings || /^[nthjuo]$/i.test(event.key)))) event.preventDefault();
+    if (event.key === 'F1' || (command && (settings || /^[nthjuosp]$/i.test(event.key)))) event.preventDefault();
   };
   addEventListener('keydown', onKey, true);
 
@@ -115,17 +124,25 @@ export function behaveAsWindow(channel: string, title: string | null): void {
   }
 }
 
-/** Hides all that the page shows, whatever its code does, or shows it again. What is hidden takes no input either. */
+/**
+ * Hides all that the page shows, whatever its code does, or shows it again. What is hidden takes no input either, and loses
+ * the focus until then.
+ */
 export function conceal(hidden: boolean): void {
   if (window !== window.top) return;
   const rule = ':root, :root * { visibility: hidden !important; }';
-  const sheets = document.adoptedStyleSheets.filter((sheet) => sheet.cssRules[0]?.cssText !== rule);
+  const isHiding = (sheet: CSSStyleSheet) => sheet.cssRules[0]?.cssText === rule;
+  const sheets = [...document.adoptedStyleSheets];
+  const others = sheets.filter((sheet) => !isHiding(sheet));
   if (hidden) {
-    const sheet = new CSSStyleSheet();
+    const sheet = Object.assign(new CSSStyleSheet(), { focused: document.activeElement });
     sheet.replaceSync(rule);
-    sheets.push(sheet);
+    document.adoptedStyleSheets = [...others, sheet];
+    return;
   }
-  document.adoptedStyleSheets = sheets;
+  document.adoptedStyleSheets = others;
+  const focused: unknown = Reflect.get(sheets.find(isHiding) ?? {}, 'focused');
+  if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
 }
 
 /** From the hidden world, where `open` is still the browser's: another window, in its place or in the middle of this one. */

@@ -17,6 +17,10 @@ export interface PageListener {
 const channel = 'ruravo:host';
 const hiddenWorld = 'ruravo:window';
 
+/** A page that dies so soon after it was loaded will do so again, and is not to keep the computer busy with it. */
+const SOON_MS = 10_000;
+const PAUSE_MS = 5_000;
+
 /** The page in one window of the browser, and the window around it. */
 export class Page {
   readonly #contexts = new Map<number, { uniqueId: string; topFrame: boolean }>();
@@ -39,7 +43,17 @@ export class Page {
     const { session, targetId } = this.window;
     const address = `${this.requests.page}${hash}`;
     let left = false;
+    let loadedAt = 0;
+    const load = () => {
+      loadedAt = performance.now();
+      return session.send('Page.navigate', { url: address });
+    };
     session.listen({
+      'Inspector.targetCrashed': () => {
+        console.error(`The process of the window ${title ?? address} has ended; its page is loaded again.`);
+        const isSoon = performance.now() - loadedAt < SOON_MS;
+        setTimeout(() => load().catch(() => {}), isSoon ? PAUSE_MS : 0).unref();
+      },
       'Fetch.requestPaused': (event) => this.requests.answer(session, targetId, event),
       'Page.frameNavigated': ({ frame }) => {
         if (frame.id !== targetId) return;
@@ -52,6 +66,7 @@ export class Page {
       'Runtime.bindingCalled': ({ payload, executionContextId }) => this.#hear(payload, executionContextId),
     });
     const ready = Promise.all([
+      session.send('Inspector.enable'),
       session.send('Page.enable'),
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: channel }),
@@ -65,7 +80,7 @@ export class Page {
     session.post('Runtime.runIfWaitingForDebugger');
     await ready; // else the browser may load the page before its process has heard of the scripts
     left = true; // the blank page, which is not to come back
-    await session.send('Page.navigate', { url: address });
+    await load();
   }
 
   /** Calls the listeners that the page has for this event of the bridge. */
@@ -106,9 +121,10 @@ export class Page {
   }
 
   #hear(payload: string, contextId: number): void {
-    const { call, open, activity, state } = PageMessage.parse(JSON.parse(payload));
+    const { call, open, link, activity, state } = PageMessage.parse(JSON.parse(payload));
     if (call) void this.#answer(call, contextId);
     if (open) this.listener.onOpen(open);
+    if (link && !this.requests.isPage(link)) this.listener.onOpen(link);
     if (activity) this.listener.onActivity();
     if (state) void this.#follow(state);
   }

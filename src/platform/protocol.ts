@@ -17,6 +17,7 @@ export interface BrowserEvents {
   };
   'Page.frameNavigated': { frame: { id: string; parentId?: string; url: string } };
   'Page.loadEventFired': object;
+  'Inspector.targetCrashed': object;
   'Runtime.executionContextsCleared': object;
   'Runtime.executionContextCreated': { context: { id: number; uniqueId: string; auxData?: { frameId?: string } } };
   'Runtime.bindingCalled': { payload: string; executionContextId: number };
@@ -77,6 +78,11 @@ export class BrowserConnection {
   #lastId = 0;
   #parts: Buffer[] = [];
   #closed = false;
+
+  /** The browser can no longer hear, and is about to end if it has not. */
+  get closed(): boolean {
+    return this.#closed;
+  }
 
   constructor(
     private readonly output: Writable,

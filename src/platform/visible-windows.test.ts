@@ -64,19 +64,22 @@ describeWith(['Xvfb', 'openbox', 'xdotool'], 'on a display', () => {
 
   test('a window opens again where it stood, as the first of the browser and as a later one', async () => {
     const place = { left: 300, top: 200, width: 700, height: 500 };
+    // The window itself hears of a mere move only when something else happens.
+    const placeOf = (window: AppWindow) =>
+      lab.run(window, () => ({ left: screenX, top: screenY, width: outerWidth, height: outerHeight }));
     const first = await lab.window('moved');
     await vi.waitFor(async () => expect(await titles()).toEqual(['Lab']));
     await first.move(place);
-    await vi.waitFor(() => expect(first.place).toEqual(place));
+    await vi.waitFor(async () => expect(await placeOf(first)).toEqual(place));
     await first.close();
 
     const second = await lab.window('moved');
-    await vi.waitFor(() => expect(second.place).toEqual(place));
+    await vi.waitFor(async () => expect(await placeOf(second)).toEqual(place));
     const other = await lab.window('other');
     await photograph('two-windows');
     await second.close();
     const third = await lab.window('moved');
-    await vi.waitFor(() => expect(third.place).toEqual(place));
+    await vi.waitFor(async () => expect(await placeOf(third)).toEqual(place));
     await Promise.all([other.close(), third.close()]);
   });
 });

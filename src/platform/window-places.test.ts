@@ -8,7 +8,10 @@ test.each([
   ['that starts for the first time', undefined],
   [
     'of an older version, whose window stays where it was',
-    { theme: 'dark', browser: { app_window_placement: { '_main,': { left: 5, top: 6, right: 305, bottom: 206 } } } },
+    {
+      theme: 'dark',
+      browser: { app_window_placement: { '_text/html;main,<': { left: 5, top: 6, right: 305, bottom: 206 } } },
+    },
   ],
 ])('a browser %s never offers to keep keys and passwords', async (_, before) => {
   const profile = await mkdtemp(join(tmpdir(), 'ulmira-profile-'));

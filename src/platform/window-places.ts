@@ -18,9 +18,13 @@ const Preferences = z.looseObject({
   browser: z.looseObject({ app_window_placement: z.record(z.string(), Edges).default({}) }).prefault({}),
 });
 
-/** The address of the blank page with which a window starts. Its name is also the class of the window on X11. */
-export const blankPage = (name: string) => `data:${name},`;
-const keyOf = (name: string) => `_${name},`;
+/**
+ * The address of the blank page with which a window starts. It is as dark as the desktop. What stands before the question
+ * mark is also the class of the window on X11, and the key under which the browser keeps its place.
+ */
+export const blankPage = (name: string) => `data:text/html;${name},<?><meta name=color-scheme content="light dark">`;
+const keyOf = (name: string) => `_text/html;${name},<`;
+const keyForm = /^_text\/html;(.+),<$/;
 
 /** A first window is not to cover the desktop from its corner; the browser moves it if it does not fit. */
 const firstCorner = { left: 80, top: 60 };
@@ -65,7 +69,8 @@ export class WindowPlaces {
       await atomicFile(path, JSON.stringify(preferences));
     }
     for (const [key, { left, top, right, bottom }] of Object.entries(places)) {
-      this.#last.set(key.slice(1, -1), { left, top, width: right - left, height: bottom - top });
+      const [, place] = keyForm.exec(key) ?? [];
+      if (place) this.#last.set(place, { left, top, width: right - left, height: bottom - top });
     }
   }
 }

@@ -1,3 +1,5 @@
+import { readlink } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { startDesktop } from '../kit/desktop.js';
 
@@ -55,4 +57,14 @@ test('what locks hides the page, and only the password brings it back', async ()
   await unlock.getByRole('button', { name: 'Unlock' }).click();
   await (await desktop.window('Ulmira')).getByText('My workspace').waitFor();
   expect(await desktop.titles()).toEqual(['Ulmira']);
+});
+
+test('the window opens again in the moment in which its browser dies', async () => {
+  const desktop = await startDesktop();
+  const { application } = desktop;
+  await (await desktop.window('Ulmira')).getByText('My workspace').waitFor();
+  const lock = await readlink(join(application.directory, 'browser', 'SingletonLock'));
+  process.kill(Number(lock.split('-').pop()), 'SIGKILL');
+  await application.ask('desktop.show');
+  await (await desktop.window('Ulmira')).getByText('My workspace').waitFor();
 });
