@@ -30,7 +30,7 @@ test.each([...all.operations])('the examples of %s are accepted', (_, { examples
   for (const example of examples) {
     const [, json] = /'(\{.*\})'/.exec(example) ?? [];
     if (!json) continue;
-    const filled = json.replace(/<[\w ]+>|[A-Z_]+_(UU)?ID/g, '00000000-0000-4000-8000-000000000001');
+    const filled = json.replace(/<[\w -]+>|[A-Z_]+_(UU)?ID/g, '00000000-0000-4000-8000-000000000001');
     expect(input.safeParse(JSON.parse(filled)).error, example).toBeUndefined();
   }
 });

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { groupsOf, type OperationId, operationIds } from './catalogue.js';
 import { type ErrorCode, errorCodes, errorMetadata } from './failure.js';
 import { MAX_JSON_BYTES } from './limits.js';
-import { type Family, type Operation, Refusal } from './operation.js';
+import { type Family, notOffered, type Operation } from './operation.js';
 import type { Registry } from './registry.js';
 import { OperationIdSchema } from './request.js';
 
@@ -128,7 +128,7 @@ const firstSentence = (text: string): string => text.replace(/(?<=\.)\s.*/s, '')
 /** Answers "operations.describe". */
 export function describeOperation(registry: Registry, { operation, section }: describe): OperationDescriptionSchema {
   const contract = registry.operations.get(operation);
-  if (!contract) throw new Refusal('APP_UNAVAILABLE', `This version of the application does not offer ${operation}.`);
+  if (!contract) throw notOffered(operation);
   const { summary, mutation } = contract;
   return {
     operation,
@@ -181,7 +181,7 @@ const documents = {
 };
 
 /** A schema never changes, so neither does its document: each is made once. */
-function jsonSchema(schema: z.ZodType, io: 'input' | 'output'): Record<string, unknown> {
+export function jsonSchema(schema: z.ZodType, io: 'input' | 'output'): Record<string, unknown> {
   const document = documents[io].get(schema) ?? z.toJSONSchema(schema, { io });
   documents[io].set(schema, document);
   return document;

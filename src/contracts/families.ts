@@ -1,11 +1,28 @@
 import type { z } from 'zod';
 import { agents } from './agents/agents.js';
+import { bundles } from './agents/bundles.js';
+import { capabilities } from './agents/capabilities.js';
 import { guidance } from './agents/guidance.js';
 import { guides } from './agents/guides.js';
 import { memory } from './agents/memory.js';
 import { organization } from './agents/organization.js';
 import { resources } from './agents/resources.js';
 import { sessions } from './agents/sessions.js';
+import { uploads } from './agents/uploads.js';
+import { connectionAccess } from './connections/access.js';
+import { connectionChanges } from './connections/changes.js';
+import { connections } from './connections/connections.js';
+import { connectors } from './connections/connectors.js';
+import { connectionCreation } from './connections/creations.js';
+import { database } from './connections/database.js';
+import { disclosure } from './connections/disclosure.js';
+import { connectorDrafts } from './connections/drafts.js';
+import { plugins as connectorPlugins } from './connections/plugins.js';
+import { connectionReads } from './connections/reads.js';
+import { connectionRemoval } from './connections/removals.js';
+import { connectionSetup } from './connections/setups.js';
+import { connectionSignIn } from './connections/sign-in.js';
+import { vopra } from './connections/vopra.js';
 import { desktop } from './desktop/desktop.js';
 import { discovery } from './discovery.js';
 import { execution } from './executions/executions.js';
@@ -16,11 +33,13 @@ import { routing } from './executions/routing.js';
 import { tools } from './executions/tools.js';
 import { codexAuth } from './models/codex-auth.js';
 import { provider } from './models/models.js';
+import { piRuntime } from './models/runtime-update.js';
 import type { Family, Operation } from './operation.js';
 import { conversion } from './outputs/conversion.js';
 import { maps } from './outputs/maps.js';
 import { outputs } from './outputs/outputs.js';
 import { createRegistry } from './registry.js';
+import { schedules } from './schedules/schedules.js';
 import { settings } from './settings/settings.js';
 import { globalResources } from './skills/catalog.js';
 import { skillCredentials } from './skills/credentials.js';
@@ -39,12 +58,16 @@ export const families = {
   agents,
   organization,
   resources,
+  uploads,
   sessions,
   results,
   memory,
   guidance,
+  capabilities,
+  bundles,
   codexAuth,
   provider,
+  piRuntime,
   guides,
   outputs,
   conversion,
@@ -53,6 +76,21 @@ export const families = {
   skillCredentials,
   piPlugins,
   globalResources,
+  schedules,
+  connections,
+  connectionAccess,
+  connectionSignIn,
+  connectors,
+  connectorDrafts,
+  connectionCreation,
+  connectionSetup,
+  connectionChanges,
+  connectionReads,
+  disclosure,
+  connectionRemoval,
+  database,
+  vopra,
+  connectorPlugins,
   discovery,
   settings,
   app,

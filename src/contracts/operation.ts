@@ -67,11 +67,20 @@ export class Refusal extends Error {
     readonly detail?: string,
     readonly fields: readonly string[] = [],
     /** The only changes that a built record may see. */
-    readonly amend?: Partial<Pick<Failure['error'], 'partialState' | 'nextActions'>>,
+    readonly amend?: Partial<Pick<Failure['error'], 'message' | 'retryable' | 'partialState' | 'nextActions'>>,
   ) {
     super(detail ?? code);
   }
 }
+
+/** For an operation that exists, and that nobody here answers yet. */
+export const notOffered = (operation: string): Refusal =>
+  new Refusal('APP_UNAVAILABLE', undefined, [], {
+    message: `This version of the application does not offer ${operation}. Nothing was done.`,
+    retryable: false,
+    partialState: 'unchanged',
+    nextActions: [{ type: 'operation', value: 'capabilities.list' }],
+  });
 
 /** Ends the operation with a code of its own contract. */
 export type Refuse<Code extends ErrorCode> = (

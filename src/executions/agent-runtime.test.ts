@@ -5,6 +5,19 @@ import { agentContext, request, scriptedRuntime } from './scripted-worker.fixtur
 
 useScriptedTime();
 
+const warmCache = {
+  provider: 'openai',
+  model: 'scripted',
+  effective: { retention: 'short', warming: 'idle', showNotices: true },
+  observedAt: '2030-01-01T00:00:00.000Z',
+  lifetimeSeconds: 300,
+  state: 'scheduled',
+  reason: null,
+  nextWarmAt: null,
+  expectedSavingsUSD: null,
+  subscription: false,
+};
+
 test('a run streams its answer and ends with one terminal event; the worker stays for the next', async () => {
   const { runtime, workers, worker, events } = scriptedRuntime();
   const { id, status } = runtime.start(request());
@@ -145,6 +158,29 @@ test('a worker that ends or cannot start fails the execution, and the next one g
   expect((await broken.runtime.run(request())).outcome.failure?.code).toBe('RUNTIME_UNAVAILABLE');
 });
 
+test('an idle worker ends after some minutes, unless it keeps the prompt cache warm', async () => {
+  const { runtime, worker, workers } = scriptedRuntime();
+  const run = async () => {
+    const ended = runtime.run(request());
+    await settle();
+    worker().say({ type: 'completed' });
+    await ended;
+  };
+  await run();
+  await vi.advanceTimersByTimeAsync(4 * 60_000);
+  await run();
+  await vi.advanceTimersByTimeAsync(4 * 60_000);
+  expect([workers.length, worker().isKilled]).toEqual([1, false]);
+
+  const cache = { ...warmCache, executionId: runtime.status().id };
+  worker().say({ type: 'cache_status', state: cache });
+  await vi.advanceTimersByTimeAsync(60 * 60_000);
+  expect(worker().isKilled).toBe(false);
+  worker().say({ type: 'cache_status', state: { ...cache, state: 'inactive' } });
+  await vi.advanceTimersByTimeAsync(5 * 60_000);
+  expect(worker().isKilled).toBe(true);
+});
+
 test('a few idle workers are kept, those used last, and one that has died is replaced', async () => {
   const { runtime, workers, worker } = scriptedRuntime();
   const target = (name: string) => request({ target: { id: name, name, kind: 'agent' } });
@@ -242,19 +278,7 @@ test('a prompt cache is kept warm no longer than the execution is remembered tha
   await settle();
   const [first] = workers;
   first?.say({ type: 'completed' });
-  const state = {
-    executionId: id,
-    provider: 'openai',
-    model: 'scripted',
-    effective: { retention: 'short', warming: 'idle', showNotices: true },
-    observedAt: '2030-01-01T00:00:00.000Z',
-    lifetimeSeconds: 300,
-    state: 'scheduled',
-    reason: null,
-    nextWarmAt: null,
-    expectedSavingsUSD: null,
-    subscription: false,
-  };
+  const state = { ...warmCache, executionId: id };
   await settle();
   first?.say({ type: 'cache_status', executionId: id, state });
   expect(runtime.cacheStatus('writer')).toEqual(state);

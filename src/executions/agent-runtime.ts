@@ -5,6 +5,7 @@ import type { ExecutionEvent } from '../contracts/executions/execution-event.js'
 import type { ExecutionTextSchema } from '../contracts/executions/execution-history.js';
 import type { ExecutionMessageSchema, MessageReceiptSchema } from '../contracts/executions/execution-message.js';
 import type { ExecutionOutcomeSchema, HandoffSchema } from '../contracts/executions/execution-outcome.js';
+import type { ToolEvidenceSchema } from '../contracts/executions/tool-evidence.js';
 import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
 import type { CacheRuntimeStateSchema } from '../contracts/models/cache.js';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
@@ -27,6 +28,8 @@ import { WorkerPool } from './worker-pool.js';
 
 export interface AgentRuntimeOptions extends LauncherOptions {
   readonly fork: () => WorkerHandle;
+  /** Told when a worker will soon be needed. */
+  readonly expectFork?: () => void;
   readonly outputs?: AgentOutputs;
   readonly previews?: AgentPreviews;
   readonly publish?: (event: ExecutionEvent) => void;
@@ -83,6 +86,11 @@ export class AgentRuntime {
     this.#answers.results.diagnosticsEnabled = isEnabled;
   }
 
+  /** An agent is about to be asked; without a target, nobody knows which one. */
+  expect(targetId?: string): void {
+    if (targetId === undefined || !this.#workers.has(targetId)) this.options.expectFork?.();
+  }
+
   /** Begins an execution and tells at once how it stands. Refuses while the target runs another one. */
   start(request: ExecutionRequest): ExecutionOutcomeSchema {
     return outcomeOf(this.#begin(request));
@@ -137,6 +145,11 @@ export class AgentRuntime {
   /** What was observed so far; it grows while the execution runs. */
   analysis(executionId: string): AnalysisSchema | undefined {
     return this.#executions.find(executionId)?.analysis;
+  }
+
+  /** The calls so far; none of an execution that this run of the application does not know. */
+  tools(executionId: string): readonly ToolEvidenceSchema[] {
+    return this.#executions.find(executionId)?.tools ?? [];
   }
 
   isLive(executionId: string): boolean {

@@ -21,6 +21,7 @@ import {
   type ListedOutcome,
   listedOutcome,
   readRecord,
+  readShownRecord,
   writeExecutionFile,
   writeRecord,
 } from './record-file.js';
@@ -86,11 +87,16 @@ export class ExecutionRecords {
   }
 
   /** The record as readers see it. It is shared: nobody may change it. */
-  async find(executionId: string): Promise<ExecutionRecordSchema> {
+  async find(executionId: string, read = readRecord): Promise<ExecutionRecordSchema> {
     if (!UuidSchema.safeParse(executionId).success) throw notFound('Execution record was not found.');
-    const record = await this.#finder.find(executionId);
+    const record = await this.#finder.find(executionId, read);
     if (!record) throw notFound('Execution record was not found in the selected workspace.');
     return this.normalize(record);
+  }
+
+  /** The same for whoever asks what it has to show: the trace of one that has written no file is left out. */
+  findShown(executionId: string): Promise<ExecutionRecordSchema> {
+    return this.find(executionId, readShownRecord);
   }
 
   /** The same for a task that already has the agent's files to itself; undefined when there is no record. */

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { piPaths } from '../contracts/paths.js';
 import { programFile } from '../kernel/program-file.js';
-import type { CredentialEnvironment } from '../models/service.js';
+import type { CredentialEnvironment, PiRuntimeUpdates } from '../models/service.js';
 import type { SettingsStore } from '../settings/service.js';
 import { AgentRuntime, type AgentRuntimeOptions } from './agent-runtime.js';
 import type { ExecutionRecords } from './execution-records.js';
@@ -18,15 +18,18 @@ export type WorkerFork = (options: WorkerForkOptions) => () => WorkerHandle;
 export async function openWorkers(
   directory: string,
   credentials: CredentialEnvironment,
+  runtime: Pick<PiRuntimeUpdates, 'executionRoot' | 'executionVersion'>,
   fork: WorkerFork = createPiWorkerFork,
 ): Promise<() => WorkerHandle> {
   const { agentDir, workspace } = piPaths(directory);
   for (const folder of [agentDir, workspace]) await mkdir(folder, { recursive: true, mode: 0o700 });
   const entry = fileURLToPath(programFile('worker.js', import.meta.url));
-  return fork({ entry, agentDir, workspace, credentials });
+  const versions = { runtimeRoot: runtime.executionRoot(), runtimeVersion: runtime.executionVersion() };
+  return fork({ entry, agentDir, workspace, credentials, ...versions });
 }
 
-export interface RuntimeParts extends Required<Pick<AgentRuntimeOptions, 'fork' | 'outputs' | 'previews' | 'publish'>> {
+export interface RuntimeParts
+  extends Required<Pick<AgentRuntimeOptions, 'fork' | 'expectFork' | 'outputs' | 'previews' | 'publish'>> {
   readonly store: SettingsStore;
   readonly records: ExecutionRecords;
 }

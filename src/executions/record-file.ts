@@ -2,12 +2,13 @@ import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { ExecutionOutcomeSchema } from '../contracts/executions/execution-outcome.js';
 import { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
-import { type AgentFolder, EXECUTIONS, MAX_RECORD_BYTES, type RecordHead } from '../formats/execution-files.js';
+import { type AgentFolder, EXECUTIONS, headOf, MAX_RECORD_BYTES, type RecordHead } from '../formats/execution-files.js';
 import { atomicFile } from '../kernel/atomic-file.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { managedPath } from '../kernel/managed-path.js';
+import { readRegularFile } from '../kernel/regular-file.js';
 import { cutText } from '../kernel/text.js';
-import { textFile } from '../kernel/text-file.js';
+import { explainRefusedFile, textFile } from '../kernel/text-file.js';
 
 /** The door to the agents' files. While a task of `access` runs, nobody else touches any of them. */
 export interface AgentFolders {
@@ -57,7 +58,27 @@ export async function readRecord(agent: AgentFolder, executionId: string): Promi
   const path = await managedPath(agent.directory, `${EXECUTIONS}/${executionId}/record.json`);
   const text = await textFile(path, MAX_RECORD_BYTES);
   if (text === null) return undefined;
-  const record = parseRecord(text);
+  const record = readable(() => ExecutionRecordSchema.parse(JSON.parse(text)));
+  requirePlace(agent, executionId, record);
+  return record;
+}
+
+/** What only the trace of an execution that has written files holds: within texts, quotes are escaped. */
+const OUTPUT = '"kind":"output"';
+
+/**
+ * The same without its trace, unless that tells of written files. Most tell of none, and they are as long as all that
+ * the model was sent.
+ */
+export async function readShownRecord(
+  agent: AgentFolder,
+  executionId: string,
+): Promise<ExecutionRecordSchema | undefined> {
+  const path = await managedPath(agent.directory, `${EXECUTIONS}/${executionId}/record.json`);
+  const file = await readRegularFile(path, MAX_RECORD_BYTES).catch(explainRefusedFile);
+  if (!file) return undefined;
+  if (file.bytes.includes(OUTPUT)) return readRecord(agent, executionId);
+  const record = readable(() => RecordHeadSchema.parse(headOf(file.bytes)));
   requirePlace(agent, executionId, record);
   return record;
 }
@@ -83,9 +104,9 @@ function requirePlace(agent: AgentFolder, executionId: string, { outcome }: Reco
   throw new AgentStoreError('AGENT_STORAGE_FAILED', 'Execution record identity does not match its directory.');
 }
 
-function parseRecord(text: string): ExecutionRecordSchema {
+function readable<Result>(read: () => Result): Result {
   try {
-    return ExecutionRecordSchema.parse(JSON.parse(text));
+    return read();
   } catch (cause) {
     const detail = 'Execution record is invalid; its files have been retained for inspection.';
     throw Object.assign(new AgentStoreError('AGENT_STORAGE_FAILED', detail), { cause });

@@ -17,17 +17,17 @@ export class RecordFinder {
     this.#owners.set(executionId, agentId);
   }
 
-  async find(executionId: string): Promise<ExecutionRecordSchema | undefined> {
-    const record = await this.#readFromOwner(executionId);
+  async find(executionId: string, read = readRecord): Promise<ExecutionRecordSchema | undefined> {
+    const record = await this.#readFromOwner(executionId, read);
     if (record) return record;
     const learn = async ({ id: agentId, directory }: AgentFolder) => {
       for (const id of await executionIds(directory)) this.note(id, agentId);
     };
     await Promise.all((await this.agents.list()).map(learn));
-    return this.#readFromOwner(executionId);
+    return this.#readFromOwner(executionId, read);
   }
 
-  async #readFromOwner(executionId: string): Promise<ExecutionRecordSchema | undefined> {
+  async #readFromOwner(executionId: string, read: typeof readRecord): Promise<ExecutionRecordSchema | undefined> {
     const owner = this.#owners.get(executionId);
     if (owner === undefined) return undefined;
     try {
@@ -35,8 +35,8 @@ export class RecordFinder {
         const stamp = await fileStamp(recordPath(agent.directory, executionId));
         if (stamp === undefined) return undefined;
         if (stamp === this.#last?.stamp) return this.#last.record;
-        const record = await readRecord(agent, executionId);
-        if (record) this.#last = { stamp, record };
+        const record = await read(agent, executionId);
+        if (record && read === readRecord) this.#last = { stamp, record };
         return record;
       });
     } catch (error) {

@@ -9,5 +9,5 @@ export { evaluationUsage } from './pricing/evaluation-usage.js';
 export { ExecutionPricing } from './pricing/execution-pricing.js';
 export { runtimePriceVerifier } from './pricing/runtime-price-verifier.js';
 export { SessionResults } from './results/session-results.js';
-export { type AgentCapabilities, noCapabilities } from './routing/candidates.js';
+export { SpareWorker } from './spare-worker.js';
 export type { SkillCredentials } from './start/demand.js';

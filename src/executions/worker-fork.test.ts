@@ -22,10 +22,12 @@ afterEach(async () => {
 /** Does what the prompt says. */
 const program = `
   const say = (message) => process.send(message);
-  process.on('message', ({ type, executionId, prompt }) => {
+  let handedOver;
+  process.on('message', ({ type, executionId, prompt, keys }) => {
+    if (type === 'credentials') handedOver = keys;
     if (type === 'abort') say({ type: 'cancelled', executionId });
     if (type !== 'start') return;
-    if (prompt === 'environment') say({ ...process.env });
+    if (prompt === 'environment') say({ environment: { ...process.env }, keys: handedOver });
     if (prompt === 'last words') say({ type: 'completed', executionId }, () => process.exit());
     if (prompt === 'leave') setTimeout(() => process.disconnect());
     if (prompt === 'hang') say({ type: 'text', executionId, delta: String(process.pid) });
@@ -48,8 +50,8 @@ const fork = (options: Partial<WorkerForkOptions> = {}) => {
     return worker;
   };
 };
-async function environmentOf(worker: WorkerHandle): Promise<unknown> {
-  const environment = new Promise((resolve) => {
+async function surroundingsOf(worker: WorkerHandle): Promise<unknown> {
+  const surroundings = new Promise((resolve) => {
     worker.onEvent((message) => {
       if ((message as { type?: string }).type !== 'ready') resolve(message);
     });
@@ -63,10 +65,10 @@ async function environmentOf(worker: WorkerHandle): Promise<unknown> {
     profile: request().profile,
     prompt: 'environment',
   });
-  return environment;
+  return surroundings;
 }
 
-test('a worker sees nothing of the host but what is listed, and the keys of the moment', async () => {
+test('a worker sees nothing of the host but what is listed, and is told the keys of the moment', async () => {
   const credentials: Record<string, string> = {};
   const begin = fork({
     credentials,
@@ -74,7 +76,7 @@ test('a worker sees nothing of the host but what is listed, and the keys of the 
     authPath: '/auth.json',
     env: { PATH: '/usr/bin', LANG: '', HOME: '/home/me', RURAVO_DATA_DIR: '/secret', OPENAI_API_KEY: 'of-the-host' },
   });
-  const fixed = {
+  const environment = {
     RURAVO_PI_AGENT_DIR: '/pi/agent',
     PI_CODING_AGENT_DIR: '/pi/agent',
     RURAVO_PI_WORKSPACE: '/pi/workspace',
@@ -83,9 +85,9 @@ test('a worker sees nothing of the host but what is listed, and the keys of the 
     PATH: '/usr/bin',
     HOME: '/home/me',
   };
-  expect(await environmentOf(begin())).toEqual(fixed);
+  expect(await surroundingsOf(begin())).toEqual({ environment, keys: {} });
   credentials.OPENAI_API_KEY = 'saved-since';
-  expect(await environmentOf(begin())).toEqual({ ...fixed, OPENAI_API_KEY: 'saved-since' });
+  expect(await surroundingsOf(begin())).toEqual({ environment, keys: { OPENAI_API_KEY: 'saved-since' } });
 });
 
 test('the last words of a worker are heard before its end', async () => {

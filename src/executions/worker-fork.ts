@@ -50,7 +50,11 @@ export function createPiWorkerFork(options: WorkerForkOptions): () => WorkerHand
       RURAVO_PI_MODELS_STORE: options.modelsStorePath,
     }).filter(([, value]) => value),
   );
-  return () => startWorker(entry, { ...fixed, ...credentials });
+  return () => {
+    const worker = startWorker(entry, fixed);
+    worker.send({ type: 'credentials', keys: credentials });
+    return worker;
+  };
 }
 
 function startWorker(entry: string, env: Readonly<Record<string, string | undefined>>): WorkerHandle {

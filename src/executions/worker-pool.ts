@@ -9,6 +9,8 @@ import type { WorkerHandle } from './worker-handle.js';
 
 /** Each takes some 60 MB, and hundreds of agents can work one after the other. */
 const MAX_IDLE = 8;
+/** Who comes back later waits half a second for a new one. It also gives back what a long task took. */
+const IDLE_MS = 5 * 60_000;
 
 interface Worker {
   readonly handle: WorkerHandle;
@@ -23,6 +25,8 @@ interface Worker {
   outdated?: boolean;
   /** It has sent nonsense; one line in the log is enough. */
   garbled?: boolean;
+  /** Ends it when nobody needs it any more. */
+  timer?: NodeJS.Timeout;
 }
 
 export interface WorkerListener {
@@ -57,6 +61,8 @@ export class WorkerPool {
     const worker = this.#workers.get(targetId);
     if (!worker) return;
     worker.isIdle = true;
+    worker.timer ??= setInterval(() => this.#endIdle(targetId, worker), IDLE_MS).unref();
+    worker.timer.refresh();
     this.#workers.delete(targetId);
     this.#workers.set(targetId, worker); // behind those that wait already
     const idle = [...this.#workers].filter(([, { isIdle }]) => isIdle);
@@ -112,8 +118,14 @@ export class WorkerPool {
     for (const targetId of [...this.#workers.keys()]) this.#kill(targetId);
   }
 
+  /** One that keeps the prompt cache warm is needed as long as it does. */
+  #endIdle(targetId: string, { isIdle, cache }: Worker): void {
+    if (isIdle && (!cache || cache.state === 'inactive')) this.drop(targetId);
+  }
+
   #kill(targetId: string): Worker | undefined {
     const worker = this.#workers.get(targetId);
+    clearInterval(worker?.timer);
     this.#workers.delete(targetId); // first, so that its exit is nobody's failure
     worker?.handle.kill();
     return worker;

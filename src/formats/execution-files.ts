@@ -96,7 +96,7 @@ export class RecordDigests<Digest> {
   }
 }
 
-function headOf(record: Buffer): RecordHead {
+export function headOf(record: Buffer): RecordHead {
   const end = record.indexOf(TRACE);
   return JSON.parse(end < 0 ? record.toString('utf8') : `${record.toString('utf8', 0, end)}}`);
 }

@@ -26,7 +26,12 @@ it.each([
 
 it('answers for what it does not offer, and describes only what it does', async () => {
   expect(await ask('mail.send', { to: 'x' })).toMatchObject({
-    error: { code: 'APP_UNAVAILABLE', operation: 'mail.send' },
+    error: {
+      code: 'APP_UNAVAILABLE',
+      operation: 'mail.send',
+      message: 'This version of the application does not offer mail.send. Nothing was done.',
+      partialState: 'unchanged',
+    },
   });
   expect(await ask('vopra.auth.status')).toMatchObject({ error: { code: 'VOPRA_CLI_UNAVAILABLE' } });
   const { data } = (await ask('capabilities.list')) as { data: { groups: string[] } };

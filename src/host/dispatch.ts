@@ -1,6 +1,6 @@
 import type { Call } from '../contracts/call.js';
 import type { OperationId } from '../contracts/catalogue.js';
-import { type Operation, Refusal } from '../contracts/operation.js';
+import { notOffered, type Operation, Refusal } from '../contracts/operation.js';
 import type { Handler, ServedFamily } from '../contracts/serve.js';
 
 /** A request on its way through the gates. */
@@ -30,7 +30,7 @@ export function createDispatch(families: readonly ServedFamily[], gates: readonl
       if (waiting) await waiting; // the other gates must still hold when the handler starts, so no needless pause
     }
     const handle = handlers.get(operation);
-    if (!handle) throw new Refusal('APP_UNAVAILABLE', `This version of the application does not offer ${operation}.`);
+    if (!handle) throw notOffered(operation);
     return handle(request.input, refuse, { ...call, sent: input });
   };
 }

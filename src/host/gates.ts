@@ -12,18 +12,25 @@ export const inputFitsContract: Gate = (request) => {
 };
 
 /** An agent without a selection gets what there is now; later that would include what nobody has chosen for it. */
-export const agentsHaveSelections =
-  (agents: AgentStore, plugins: PiPlugins, connections: Connections): Gate =>
-  ({ contract }) =>
-    contract?.needs?.includes('selections')
-      ? plugins.inventory().then(
-          (installed) => {
-            const enabled = installed.filter((plugin) => plugin.enabled).map(({ id }) => id);
-            return agents.initializeResourceSelections(enabled, availableConnections(connections));
-          },
-          () => {}, // who asks for the packages is told; the selections can wait until they are readable again
-        )
-      : undefined;
+export function agentsHaveSelections(agents: AgentStore, plugins: PiPlugins, connections: Connections): Gate {
+  const choose = async () => {
+    if (!(await agents.lackResourceSelections())) return;
+    const installed = await plugins.inventory().catch(() => undefined);
+    if (!installed) return; // who asks for the packages is told; the selections can wait until they are readable again
+    const enabled = installed.filter((plugin) => plugin.enabled).map(({ id }) => id);
+    await agents.initializeResourceSelections(enabled, availableConnections(connections));
+  };
+  return ({ contract }) => (contract?.needs?.includes('selections') ? choose() : undefined);
+}
+
+/** What runs can be watched and stopped meanwhile. */
+export const connectionsStay =
+  (marks: Marks): Gate =>
+  ({ operation }) => {
+    if (marks.removingConnection && !/^execution\.(cancel|status|output)$/.test(operation)) {
+      throw new Refusal('EXECUTION_BUSY', 'Connection removal is in progress. Retry shortly.');
+    }
+  };
 
 export const workspaceStays =
   (marks: Marks): Gate =>
@@ -32,7 +39,3 @@ export const workspaceStays =
       throw new Refusal('EXECUTION_BUSY', 'Workspace is changing. Retry after it is ready.');
     }
   };
-
-export const vopraIsOffered: Gate = ({ operation, contract }) => {
-  if (!contract && operation.startsWith('vopra.')) throw new Refusal('VOPRA_CLI_UNAVAILABLE');
-};

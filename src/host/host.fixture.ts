@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
 import { writeModelsFile } from '../../tests/kit/scripted-provider-models.js';
+import type { OutsideAdapters } from '../connections/service.js';
 import type { AgentRequestContext } from '../contracts/call.js';
 import type { OperationId } from '../contracts/catalogue.js';
 import type { Envelope } from '../contracts/failure.js';
@@ -10,6 +11,7 @@ import { type ModelProfileSchema, providerSources } from '../contracts/models/pr
 import { piPaths } from '../contracts/paths.js';
 import { FakeDesktop } from '../desktop/desktop.fixture.js';
 import { type ScriptedWorker, scriptedWorkers } from '../executions/scripted-worker.fixture.js';
+import type { WorkerFork } from '../executions/service.js';
 import { Disposal } from '../kernel/disposal.js';
 import { start } from './start.js';
 
@@ -22,6 +24,10 @@ interface Options {
   readonly folder?: string;
   /** The key in the environment. */
   readonly key?: string;
+  /** Starts other workers than scripted ones. */
+  readonly fork?: WorkerFork;
+  /** What serves accounts from outside the application. */
+  readonly outside?: OutsideAdapters;
   /** Changes the folder before it is opened. */
   readonly prepare?: (directory: string) => Promise<unknown>;
 }
@@ -36,7 +42,9 @@ interface Asking {
  * The whole application over a real data folder, in this process: its desktop is in memory, and its workers do what the
  * test says. A folder can be opened again after `close`.
  */
-export async function openTestHost({ folder, key = providerKey, prepare }: Options = {}) {
+export async function openTestHost(options: Options = {}) {
+  const scripted = scriptedWorkers();
+  const { folder, key = providerKey, fork = () => scripted.fork, outside = {}, prepare } = options;
   const directory = folder ?? (await mkdtemp(join(tmpdir(), 'host-')));
   for (const { reference } of providerSources) vi.stubEnv(reference, reference === 'OPENAI_API_KEY' ? key : '');
   if (!folder)
@@ -44,13 +52,12 @@ export async function openTestHost({ folder, key = providerKey, prepare }: Optio
   await prepare?.(directory);
 
   const parts = new Disposal();
-  const scripted = scriptedWorkers();
   let desktop: FakeDesktop | undefined;
   const openDesktop = ({ host }: { host: ConstructorParameters<typeof FakeDesktop>[0] }) => {
     desktop = new FakeDesktop(host);
     return desktop;
   };
-  const invoke = await start(directory, parts, { openDesktop, fork: () => scripted.fork });
+  const invoke = await start(directory, parts, { openDesktop, fork, outside });
   if (!desktop) throw new Error('The host has opened no desktop.');
   const close = async () => {
     for (const worker of scripted.workers) worker.exit(); // nobody has to wait for them

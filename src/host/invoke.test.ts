@@ -77,6 +77,15 @@ it.each([
   expect(calls()).toBe(0);
 });
 
+it('refuses a keyed request that is nested too deeply to be compared', async () => {
+  const { ask, calls } = around(() => ({}));
+  const input = JSON.parse(`${'['.repeat(16_000)}${']'.repeat(16_000)}`);
+  expect(await ask('provider.check', input, 'key-1')).toEqual(
+    failure('INVALID_REQUEST', 'nested too deeply', ['input']),
+  );
+  expect(calls()).toBe(0);
+});
+
 it('gives repeats of a keyed request the first reply, also while it is still being made', async () => {
   const { invoke, calls } = around(async () => {
     await new Promise((resolve) => setTimeout(resolve, 5));

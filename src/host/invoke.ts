@@ -1,7 +1,7 @@
 import type { AgentRequestContext, Call } from '../contracts/call.js';
 import { type Envelope, failure } from '../contracts/failure.js';
-import { MAX_JSON_BYTES } from '../contracts/limits.js';
-import type { Operation } from '../contracts/operation.js';
+import { MAX_JSON_BYTES, TOO_DEEP } from '../contracts/limits.js';
+import { type Operation, Refusal } from '../contracts/operation.js';
 import type { Registry } from '../contracts/registry.js';
 import { type Request, RequestSchema } from '../contracts/request.js';
 import { canonicalJson, sha256 } from '../kernel/json.js';
@@ -38,11 +38,20 @@ export function createInvoke(parts: InvokeParts): Invoke {
     try {
       const key = replayKey(parts.registry, operation, idempotencyKey);
       if (key === undefined) return await start();
-      return await replays.replyTo(key, sha256(canonicalJson({ operation, input })), start);
+      return await replays.replyTo(key, fingerprint({ operation, input }), start);
     } catch (refusal) {
       return written(operation, failureOf(refusal, operation));
     }
   };
+}
+
+/** The same for a repeat, in whatever order its fields come. */
+function fingerprint(request: Request): string {
+  try {
+    return sha256(canonicalJson(request));
+  } catch {
+    throw new Refusal('INVALID_REQUEST', TOO_DEEP, ['input']);
+  }
 }
 
 async function perform(parts: InvokeParts, { operation, input }: Request, call: Call): Promise<Reply> {

@@ -1,60 +1,68 @@
 import { join } from 'node:path';
-import { PI_VERSION } from '@ulmira/pi-runtime/version';
 import {
+  AgentCapabilities,
   AgentConfigurations,
   AgentGuidance,
   type AgentIcons,
   AgentMemory,
   AgentResources,
-  type AgentSchedules,
   AgentSessions,
   AgentStore,
+  AgentTransfer,
   createAgentIcons,
   createMarks,
   type Marks,
-  noSchedules,
   type PiPlugins,
+  ResourceUploads,
   type SkillLibrary,
 } from '../agents/service.js';
 import {
   type ConnectedAccounts,
-  type Connections,
-  ConnectorSecrets,
-  noAccounts,
-  noConnections,
-  noVopra,
-  type VopraAdapter,
+  type Connecting,
+  closeTransports,
+  connectAccounts,
+  DisclosureApprovals,
+  type OutsideAdapters,
+  openConnections,
 } from '../connections/service.js';
 import type { AgentStateEvent } from '../contracts/agents/agent-state-event.js';
 import type { DesktopService, Shell } from '../desktop/service.js';
 import {
-  type AgentCapabilities,
   type AgentRuntime,
   closeRuntime,
   ExecutionInspection,
   ExecutionPricing,
   ExecutionRecords,
-  noCapabilities,
   type OperationRequest,
   openRuntime,
   openWorkers,
   runtimePriceVerifier,
   SessionResults,
   type SkillCredentials,
+  SpareWorker,
   type WorkerFork,
 } from '../executions/service.js';
 import type { Disposal } from '../kernel/disposal.js';
-import { effectiveProfile, gatedKivo, openProviders, type Providers } from '../models/service.js';
+import {
+  effectiveProfile,
+  gatedKivo,
+  openProviders,
+  PiRuntimeUpdates,
+  type Providers,
+  runtimeBackend,
+} from '../models/service.js';
 import { noOntology, type WorkspaceOntology } from '../ontology/service.js';
 import { MapSearch, OutputReports, OutputStore, reportModel } from '../outputs/service.js';
+import { type Ask, Schedules } from '../schedules/service.js';
 import type { SettingsStore } from '../settings/service.js';
 import { Skills } from '../skills/service.js';
 import type { StatusFacts } from './operations.js';
+import { reviewServices } from './review-services.js';
 import { type Listed, quiet, Roster } from './roster.js';
 import { cannotStartWithout } from './start-error.js';
 
 /** Everybody whom the handlers, the gates and the ladder for running agents can ask. None of them can be missing. */
-interface Members extends Omit<Providers, 'credential' | 'credentials'> {
+interface Members extends Omit<Providers, 'credential' | 'credentials'>, Connecting {
   /** The settings, as they were saved last. */
   readonly store: SettingsStore;
   /** Undefined when the host runs without windows. */
@@ -66,12 +74,18 @@ interface Members extends Omit<Providers, 'credential' | 'credentials'> {
   readonly configurations: AgentConfigurations;
   /** The agents' instructions, skills and scripts. */
   readonly resources: AgentResources;
+  /** Larger ones on their way. */
+  readonly uploads: ResourceUploads;
+  /** Writes agents into files, and makes agents of such files. */
+  readonly transfer: AgentTransfer;
   readonly icons: AgentIcons;
   readonly memory: AgentMemory;
   /** The prompt examples that agents offer, and their use. */
   readonly guidance: AgentGuidance;
   /** The agents' conversations. */
   readonly sessions: AgentSessions;
+  /** The versions of the agent runtime on this computer. */
+  readonly runtimeUpdates: PiRuntimeUpdates;
   /** The executions since the start. */
   readonly runtime: AgentRuntime;
   /** What executions have left behind, those of earlier starts included. */
@@ -81,11 +95,10 @@ interface Members extends Omit<Providers, 'credential' | 'credentials'> {
   /** What they have left behind, page by page. */
   readonly inspection: ExecutionInspection;
   readonly pricing: ExecutionPricing;
-  /** The user's accounts at outside services, without their data. */
-  readonly connections: Connections;
-  /** The data of these accounts, and the user's approval to show it to a model. */
+  /** The data of the user's accounts, and the approval to show it to a model. */
   readonly accounts: ConnectedAccounts;
-  readonly vopra: VopraAdapter;
+  /** Those that the user gives for a single agent. */
+  readonly approvals: DisclosureApprovals;
   /** What agents and the user publish, and whose data went into it. */
   readonly outputs: OutputStore;
   /** Undefined when the host runs without windows. */
@@ -95,7 +108,8 @@ interface Members extends Omit<Providers, 'credential' | 'credentials'> {
   /** Looks up public addresses. */
   readonly maps: MapSearch;
   readonly ontology: WorkspaceOntology;
-  readonly schedules: AgentSchedules;
+  /** What agents do at set times. */
+  readonly schedules: Schedules;
   /** The skills that the user keeps for all agents. */
   readonly library: SkillLibrary;
   /** All that the user has given to every agent: these skills, their credentials, and packages. */
@@ -103,7 +117,7 @@ interface Members extends Omit<Providers, 'credential' | 'credentials'> {
   readonly skillCredentials: SkillCredentials;
   /** The packages that the user has installed for the agent runtime. */
   readonly plugins: PiPlugins;
-  /** What each agent has proved able to do. */
+  /** What each agent says that it can do. */
   readonly capabilities: AgentCapabilities;
 }
 
@@ -129,17 +143,35 @@ export interface Ground {
   readonly version: string;
   /** Starts the agents' workers; without it, each gets a process of its own. */
   readonly fork?: WorkerFork | undefined;
+  /** What serves accounts from outside the application. */
+  readonly outside?: OutsideAdapters | undefined;
 }
 
 /** Opens one service after the other: each gets what it needs of those above it, and ends before them. */
 export async function openServices(
   directory: string,
   parts: Disposal,
-  { store, shell, version, fork }: Ground,
+  { store, shell, version, fork, outside, ask }: Ground & { readonly ask: Ask },
 ): Promise<Services> {
   const roster = new Roster(parts);
   const workspaceDirectory = () => store.get().workspaceDirectory ?? null;
   const publishAgentState = (event: AgentStateEvent) => shell.agentStateChanged(event);
+
+  const { connections, google, ...connecting } = await openConnections(directory, shell.system.secrets, outside).catch(
+    cannotStartWithout('settings'),
+  );
+  const connectionStore = roster.add('connections', connecting.connectionStore, {
+    close: (store) => store.settled(),
+    isBusy: null,
+  });
+  const signIns = roster.add('account sign-ins', google, {
+    close: (google) => google?.signIns.dispose(),
+    isBusy: null,
+  });
+  await signIns?.signIns.load().catch(cannotStartWithout('signIns'));
+  const transports = roster.add('account services', connecting.transports, { close: closeTransports, isBusy: null });
+
+  const connectionResults = quiet(connecting.connectionResults);
 
   const marks = roster.add('marks', createMarks(), {
     close: null,
@@ -168,13 +200,25 @@ export async function openServices(
   const outputPlace = () => store.outputPlace();
   const results = quiet(new SessionResults({ agents, records, outputs, outputPlace }));
   const publish = shell.executionEvent.bind(shell);
-  const startWorker = await openWorkers(directory, environment, fork);
+  const runtimeUpdates = roster.add(
+    'runtime updates',
+    new PiRuntimeUpdates(join(directory, 'pi-runtimes'), runtimeBackend(process.env.RURAVO_PI_PACKAGE)),
+    { close: (updates) => updates.close(), isBusy: null },
+  );
+  await runtimeUpdates.load();
+  const startWorker = await openWorkers(directory, environment, runtimeUpdates, fork);
+  const isUserThere = () => !fork && (shell.service?.isShown ?? false);
+  const profile = () => effectiveProfile(store.get());
+  const spare = roster.add('spare worker', new SpareWorker(startWorker, environment, isUserThere, profile), {
+    close: (spare) => spare.close(),
+    isBusy: null,
+  });
+  const workers = { fork: spare.take, expectFork: () => void spare.prepare() };
   const runtime = roster.add(
     'executions',
-    openRuntime({ store, records, outputs, previews: results, publish, fork: startWorker }),
+    openRuntime({ store, records, outputs, previews: results, publish, ...workers }),
     { close: closeRuntime, isBusy: (runtime) => runtime.isBusy() },
   );
-  const profile = () => effectiveProfile(store.get());
   const cacheFolder = join(directory, 'pricing-cache');
   const verify = runtimePriceVerifier(startWorker);
   const pricing = roster.add('price checks', new ExecutionPricing({ agents, records, verify, profile, cacheFolder }), {
@@ -188,9 +232,14 @@ export async function openServices(
 
   const isBusy = (agentId: string) => marks.deleting.has(agentId) || runtime.isBusy(agentId);
 
-  const connections = quiet(noConnections);
-  const secrets = new ConnectorSecrets(join(directory, 'connector-secrets'), shell.system.secrets);
-  const skills = roster.add('skills', new Skills(directory, secrets), {
+  const scheduled = { store, agents, marks, runtime, records, outputs, ask };
+  const schedules = roster.add(
+    'schedules',
+    new Schedules({ ...scheduled, onRunEnded: (run) => shell.service?.notices.hearRun(run) }),
+    { close: (schedules) => schedules.close(), isBusy: (schedules) => schedules.isBusy() },
+  );
+
+  const skills = roster.add('skills', new Skills(directory, connecting.connectorSecrets), {
     close: (skills) => skills.settled(),
     isBusy: null,
   });
@@ -202,10 +251,15 @@ export async function openServices(
     (agentId) => publishAgentState({ workspaceDirectory: workspaceDirectory(), agentId, kind: 'changed' }),
   );
 
+  const sessions = quiet(new AgentSessions(agents, records, isBusy));
+  const { catalog } = providers;
+  const review = reviewServices({ store, catalog, agents, sessions, runtime, connections, workspaceDirectory });
+
   return {
     store: quiet(store),
     status: { version, platform: process.platform, arch: process.arch, runtime: 'pi-sdk' },
-    runtimeVersion: PI_VERSION,
+    runtimeVersion: runtimeUpdates.executionVersion(),
+    runtimeUpdates,
     workspaceDirectory,
     isBusy,
     isWorkspaceBusy: () => roster.isBusy(),
@@ -221,6 +275,7 @@ export async function openServices(
     marks,
     agents,
     resources: quiet(new AgentResources(agents, { library })),
+    uploads: quiet(new ResourceUploads(agents)),
     icons: quiet(icons),
     configurations: quiet(new AgentConfigurations({ agents, connections, library, plugins, icons })),
     memory: quiet(new AgentMemory(agents)),
@@ -230,17 +285,24 @@ export async function openServices(
         gatedKivo(providers.kivo, () => store.get().kivo.promptCategories),
       ),
     ),
-    sessions: quiet(new AgentSessions(agents, records, isBusy)),
+    sessions,
     runtime,
     records,
     results,
     inspection: quiet(new ExecutionInspection(agents, records)),
     pricing,
-    connections,
+    connections: quiet(connections),
+    connectionStore,
+    connectorPlugins: quiet(connecting.connectorPlugins),
+    connectorSecrets: quiet(connecting.connectorSecrets),
+    transports,
+    connectionResults,
+    google: signIns,
     library,
     plugins,
-    accounts: quiet(noAccounts),
-    vopra: quiet(noVopra),
+    accounts: quiet(connectAccounts({ ...review, connectionStore, transports, connectionResults })),
+    approvals: quiet(new DisclosureApprovals(review)),
+    vopra: quiet(connecting.vopra),
     outputs,
     outputDesktop: quiet(outputDesktop),
     reports: roster.add('report conversions', reports, {
@@ -249,9 +311,14 @@ export async function openServices(
     }),
     maps: quiet(new MapSearch()),
     ontology: quiet(noOntology),
-    schedules: quiet(noSchedules),
+    schedules,
     skills,
     skillCredentials: skills,
-    capabilities: quiet(noCapabilities),
+    capabilities: quiet(new AgentCapabilities(agents, connections)),
+    transfer: roster.add(
+      'agent transfers',
+      new AgentTransfer({ agents, connections, skills }, join(directory, 'agent-transfers')),
+      { close: (transfer) => transfer.settled(), isBusy: (transfer) => transfer.isBusy() },
+    ),
   };
 }

@@ -11,6 +11,10 @@ const startErrors = {
     title: 'Cannot open saved settings',
     text: 'The settings file could not be loaded. Restore or repair it before reopening. It has not been overwritten.',
   },
+  signIns: {
+    title: 'Cannot open saved connection progress',
+    text: 'Connection progress could not be recovered. Repair the saved state before reopening.',
+  },
   lock: {
     title: 'Cannot load application lock',
     text: 'Restore desktop-lock.json from backup before reopening. Saved data has not been changed.',

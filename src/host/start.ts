@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { OutsideAdapters } from '../connections/service.js';
 import { DesktopLock, Shell, type ShellParts } from '../desktop/service.js';
 import type { WorkerFork } from '../executions/service.js';
 import type { Disposal } from '../kernel/disposal.js';
@@ -14,6 +15,7 @@ import { cannotStartWithout } from './start-error.js';
 /** What tests hand in: another desktop with its keychain, and workers that do as they are told. */
 export interface Surroundings extends Pick<ShellParts, 'openDesktop'> {
   readonly fork?: WorkerFork;
+  readonly outside?: OutsideAdapters;
 }
 
 /**
@@ -23,7 +25,7 @@ export interface Surroundings extends Pick<ShellParts, 'openDesktop'> {
 export async function start(
   directory: string,
   parts: Disposal,
-  { openDesktop, fork }: Surroundings = {},
+  { openDesktop, fork, outside }: Surroundings = {},
 ): Promise<Invoke> {
   const door = parts.ownFront('requests', new Door(), (door) => door.close());
   const answer = async (request: unknown) => (await door.invoke(request)).text;
@@ -49,7 +51,7 @@ export async function start(
 
   // The browser starts meanwhile, so the larger half of the program is loaded only now.
   const { openOperations } = await import('./composition.js');
-  const { invoke, startSchedules } = await openOperations(directory, parts, { store, shell, version, fork });
+  const { invoke, startSchedules } = await openOperations(directory, parts, { store, shell, version, fork, outside });
   door.open(invoke);
   startSchedules();
   if (shell.service) void door.invoke({ operation: 'provider.status' }); // slow once, and what the window asks for first

@@ -40,7 +40,7 @@ export class ForkedWorker {
   readonly process: ChildProcess;
   readonly #listeners = new Set<() => void>();
 
-  constructor(folder: string, variables: Readonly<Record<string, string>>) {
+  constructor(folder: string, variables: Readonly<Record<string, string>>, keys: Readonly<Record<string, string>>) {
     this.process = spawn(process.execPath, [join(folder, 'main.js')], {
       env: { PATH: process.env.PATH, ...variables },
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
@@ -50,6 +50,7 @@ export class ForkedWorker {
       this.events.push(WorkerEventSchema.parse(message));
       for (const listener of this.#listeners) listener();
     });
+    this.send({ type: 'credentials', keys });
   }
 
   send(request: WorkerRequest): void {

@@ -1,5 +1,4 @@
 import type { WorkerEvent, WorkerRequest } from '../contracts/executions/worker-messages.js';
-import { providerSources } from '../contracts/models/provider.js';
 import { bindPiRuntime } from './pi-binding.js';
 
 // Without a host nobody reads the results, and its successor may go on with the same conversation.
@@ -12,8 +11,6 @@ const { Worker } = await import('./worker.js'); // only now: it brings the runti
 
 /** A message that finds the channel closed is lost, and the process about to end. */
 const post = (event: WorkerEvent) => void process.send?.(event, undefined, undefined, () => {});
-const worker = new Worker({ ...process.env }, post);
-// What the agent starts inherits the environment, and must not find the keys of providers there.
-for (const { reference } of providerSources) delete process.env[reference];
+const worker = new Worker(process.env, post);
 process.on('message', (request) => worker.receive(request as WorkerRequest));
 post({ type: 'ready' });

@@ -80,16 +80,13 @@ const callFields = (callId: string, name: string): Pick<ToolCallSchema, 'callId'
 
 const operationsOfTools: ReadonlyMap<string, string> = new Map(connectorOperations);
 
-/** The operation that a tool for connected accounts stands for. */
-const connectorToolOperation = (tool: string): string | undefined => operationsOfTools.get(tool);
-
 /** What tells this call from others of the same tool. */
 function subjectOf(
   tool: string,
   args: Readonly<Record<string, unknown>>,
 ): Pick<ToolCallSchema, 'operation' | 'argumentsHash'> {
   if (tool !== 'ruruvevev') {
-    const operation = connectorToolOperation(tool);
+    const operation = operationsOfTools.get(tool);
     return { ...(operation && { operation }), argumentsHash: sha256(JSON.stringify(args) ?? 'null') };
   }
   return typeof args.operation === 'string' ? { operation: cutText(args.operation, { units: 100 }) } : {};

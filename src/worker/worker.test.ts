@@ -45,12 +45,8 @@ afterEach(() => {
 });
 
 function fork(variables: Record<string, string> = {}): ForkedWorker {
-  const forked = new ForkedWorker(program, {
-    RURAVO_PI_AGENT_DIR: folder,
-    RURAVO_PI_WORKSPACE: join(folder, 'workspace'),
-    OPENAI_API_KEY: KEY,
-    ...variables,
-  });
+  const places = { RURAVO_PI_AGENT_DIR: folder, RURAVO_PI_WORKSPACE: join(folder, 'workspace') };
+  const forked = new ForkedWorker(program, { ...places, ...variables }, { OPENAI_API_KEY: KEY });
   workers.push(forked);
   return forked;
 }

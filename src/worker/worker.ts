@@ -12,7 +12,7 @@ import { Sessions } from './sessions.js';
 /** Runs the executions of one target, one at a time, and hears the host meanwhile. */
 export class Worker {
   #active: ActiveExecution | undefined;
-  readonly #credentials: Credentials;
+  readonly #credentials = new Credentials();
   readonly #exchanges = new Exchanges(() => this.#active);
   readonly #models: Models;
   readonly #sessions: Sessions;
@@ -23,10 +23,9 @@ export class Worker {
     private readonly post: (event: WorkerEvent) => void,
   ) {
     const environment = readEnvironment(variables);
-    const credentials = new Credentials(variables);
+    const credentials = this.#credentials;
     const models = new Models(environment, credentials);
     const exchanges = this.#exchanges;
-    this.#credentials = credentials;
     this.#models = models;
     this.#sessions = new Sessions({ environment, credentials, models, exchanges, active: () => this.#active, post });
     this.#run = new ExecutionRun(environment, credentials, models, this.#sessions);
@@ -34,6 +33,9 @@ export class Worker {
 
   receive(request: WorkerRequest): void {
     switch (request.type) {
+      case 'credentials':
+        this.#credentials.receive(request.keys);
+        break;
       case 'prepare':
         // What fails here fails again with the first question, and is told there.
         void this.#models

@@ -9,8 +9,9 @@ test('an execution can be stopped at every stage, and the conversation goes on',
   const cancel = ({ id }: { id: string }) => application.ask('execution.cancel', { executionId: id });
   const list: Step = { call: 'ruruvevev', arguments: { operation: 'agents.list' } };
   const never = new Promise(() => {});
+  provider.otherwise(() => [{ wait: never }]);
   const stages: [stage: string, answers: Step[][], requests: number][] = [
-    ['before anything is sent', [], 0],
+    ['at once', [], 0],
     ['before the model answers', [[{ wait: never }]], 1],
     ['in the middle of a text', [[{ text: 'Once' }, { wait: never }]], 1],
     ['after a tool call', [[list], [{ text: 'Twice' }, { wait: never }]], 2],

@@ -20,10 +20,14 @@ test('agents work side by side, each on one thing', async () => {
     start('dar-idovad', 'Two'),
     start('create-agent', 'Three'),
   ]);
-  expect(replies).toMatchObject([{ ok: true }, { ok: false, error: { code: 'EXECUTION_BUSY' } }, { ok: true }]);
+  const codes = replies.map((reply) => (reply.ok ? '' : reply.error.code));
+  expect([codes.slice(0, 2).toSorted(), codes[2]]).toEqual([['', 'EXECUTION_BUSY'], '']); // whichever came first
   const ids = replies.flatMap((reply) => (reply.ok ? [reply.data as { id: string }] : []));
   const ends = await Promise.all(ids.map((execution) => bench.ended(execution)));
-  expect(ends).toMatchObject([{ outputPreview: 'First.' }, { outputPreview: expect.stringMatching(/Second\.$/) }]);
+  expect(ends).toMatchObject([
+    { outputPreview: expect.stringMatching(/^(First|Second)\.$/) },
+    { outputPreview: expect.stringMatching(/Second\.$/) },
+  ]);
 });
 
 test('the assistant hands a request over, and the other agent gets it whole', async () => {

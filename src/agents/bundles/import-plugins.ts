@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { AgentImportReviewSchema } from '../../contracts/agents/bundles.js';
+import type { PluginCopy } from '../../skills/service.js';
 import type { TransferServices } from './agent-transfer.js';
 import { derivedId } from './derived-id.js';
 import { findSame, hasNamesake, stateOf } from './installed-plugins.js';
@@ -16,6 +17,7 @@ export async function importPlugins(
   const own = new Set(plugins.map(({ root }) => idOf(root)));
   const known = installed.filter(({ id }) => !own.has(id)); // an earlier try has registered them
   const selected = new Set<string>();
+  const copies: PluginCopy[] = [];
   const checks: string[] = [];
   for (const { root, enabled, fingerprint, name } of plugins) {
     const isWanted = review.plugins.includes(root) && enabled !== false;
@@ -30,7 +32,7 @@ export async function importPlugins(
     const id = idOf(root);
     const isConflict = hasNamesake(known, { fingerprint, name });
     const copy = { id, enabled: isWanted && !isConflict, fingerprint, name };
-    await skills.plugins.adoptCopy(id, join(folder, root), copy.enabled);
+    copies.push({ id, folder: join(folder, root), enabled: copy.enabled });
     if (isWanted) selected.add(id);
     if (!isConflict) known.push(copy);
     else {
@@ -39,5 +41,6 @@ export async function importPlugins(
       );
     }
   }
+  await skills.plugins.adoptCopy(...copies);
   return { selected: [...selected], checks };
 }

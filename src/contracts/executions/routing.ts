@@ -5,38 +5,6 @@ import type { Family } from '../operation.js';
 import { text, trimmedText } from '../text.js';
 import { ExecutionOutcomeSchema, HandoffSchema } from './execution-outcome.js';
 
-/** System agents that a conversation can be handed to. The chooser and the model weigh `purpose` and `when`. */
-export const SPECIALISTS = [
-  {
-    id: 'create-agent',
-    name: 'Create agent',
-    kind: 'create',
-    purpose: 'Create a new reusable Agent',
-    when: 'The user requests creating a new Agent. Improving or optimizing an existing Agent is done via the Improve button on that Agent, not by routing here. Creation does not authorize a trial run.',
-  },
-  {
-    id: 'network-query',
-    name: 'Network Query',
-    kind: 'agent',
-    purpose: 'Answer network-history questions from saved evidence',
-    when: 'Device state, changes, syslog evidence or network incident questions. Historical questions do not authorize fresh collection.',
-  },
-  {
-    id: 'knowledge-curator',
-    name: 'Knowledge Curator',
-    kind: 'agent',
-    purpose: 'Ingest mails, chats, large files and folders into the workspace ontology',
-    when: 'The user wants to import, scan, deduplicate or update knowledge, documents, folders or large exports in the workspace ontology.',
-  },
-  {
-    id: 'knowledge-navigator',
-    name: 'Knowledge Navigator',
-    kind: 'agent',
-    purpose: 'Answer questions and surface cross-domain associations from the workspace ontology',
-    when: 'The user asks questions about stored project, work or life knowledge, decisions, SOPs or cross-domain impacts using the workspace ontology as primary source.',
-  },
-] as const;
-
 const context = trimmedText(0, 1_600).default('');
 
 export const RouteRequestSchema = z.strictObject({ context });

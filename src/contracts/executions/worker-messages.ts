@@ -34,6 +34,10 @@ interface Reply {
 
 /** What the host tells a worker. The worker trusts it: it is the process that started it. */
 export type WorkerRequest =
+  /** Keys of model providers by variable, before all else. An environment would show them to every program of the user. */
+  | { type: 'credentials'; keys: Readonly<Record<string, string | undefined>> }
+  /** It will probably be asked to work with this model. */
+  | { type: 'prepare'; provider: string; model: string }
   | StartRequest
   /** Answered by a terminal event. An execution that does not run stays as it is. */
   | { type: 'abort'; executionId: string }

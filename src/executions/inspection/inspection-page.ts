@@ -1,8 +1,9 @@
 import type { ExecutionInspectSchema, ExecutionSectionSchema } from '../../contracts/executions/inspection.js';
-import { JSON_PAYLOAD_BUDGET } from '../../contracts/limits.js';
-import { fitsBorder } from '../../contracts/request.js';
+import { JSON_PAYLOAD_BUDGET, MAX_JSON_BYTES } from '../../contracts/limits.js';
+import { fitsBorder, jsonBytes } from '../../contracts/request.js';
 import { AgentStoreError } from '../../kernel/errors.js';
 import { textPage } from '../../kernel/pages.js';
+import { cutText } from '../../kernel/text.js';
 import type { InspectedSection } from './inspected-sections.js';
 
 /** The longest piece from the offset on whose reply can still be sent. */
@@ -20,12 +21,12 @@ export function inspectionPage(
     ...textPage(content, offset, { units }),
     totalBytes,
   });
-  let units = 0;
-  // How much fits depends on the characters, many of which are longer in JSON.
-  for (let surplus = JSON_PAYLOAD_BUDGET; units < surplus; ) {
-    const middle = Math.ceil((units + surplus) / 2);
-    if (fitsBorder({ ok: true, data: page(middle) })) units = middle;
-    else surplus = middle - 1;
+  const room = MAX_JSON_BYTES - jsonBytes({ ok: true, data: { ...page(0), nextOffset: content.length } });
+  let units = cutText(content, { units: JSON_PAYLOAD_BUDGET, jsonBytes: room }, offset).length;
+  // The rest of the reply is a few bytes shorter than it can be.
+  while (units < JSON_PAYLOAD_BUDGET && offset + units < content.length) {
+    if (!fitsBorder({ ok: true, data: page(units + 1) })) break;
+    units++;
   }
   return page(units);
 }

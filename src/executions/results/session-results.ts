@@ -24,7 +24,7 @@ const MAX_BYTES = 2 ** 20;
 
 export interface SessionResultsOptions {
   readonly agents: AgentFolders;
-  readonly records: Pick<ExecutionRecords, 'find'>;
+  readonly records: Pick<ExecutionRecords, 'findShown'>;
   readonly outputs: Pick<OutputStore, 'write'>;
   readonly outputPlace: () => OutputPlace;
 }
@@ -103,7 +103,7 @@ export class SessionResults implements AgentPreviews {
   }
 
   async #data({ agentId, executionId }: Omit<ResultSaveSchema, 'previewId'>, sessionId: string | null) {
-    const record = await this.options.records.find(executionId);
+    const record = await this.options.records.findShown(executionId);
     const { target, sessionId: ownSession } = record.outcome;
     if (target.id !== agentId || sessionId === null || ownSession !== sessionId) {
       throw new AgentStoreError('AGENT_CONFLICT', 'Result belongs to another conversation.');

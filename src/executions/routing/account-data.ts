@@ -9,13 +9,9 @@ export interface AccountDataServices extends CandidateServices {
 
 /** Whether data of connected accounts could be in what a chooser would see of this request and its candidates. */
 export async function mayShowAccountData(services: AccountDataServices, executionId: string): Promise<boolean> {
-  const { runtime, ontology, capabilities } = services;
+  const { runtime, ontology } = services;
   if (runtime.connectionContext(executionId)?.connectionSources?.length) return true;
   const agents = await presentAgents(services);
-  // Without observed capabilities, the other system agents are described by fixed texts.
-  const described = agents.filter(
-    ({ id, ownership }) => capabilities.areKept || ownership === 'user' || id === 'dar-idovad',
-  );
-  if (described.some(({ connectionSources }) => connectionSources?.length)) return true;
+  if (agents.some(({ connectionSources }) => connectionSources?.length)) return true;
   return (await ontologySources(ontology).catch(() => [])).length > 0; // a graph that cannot be read shows nothing
 }

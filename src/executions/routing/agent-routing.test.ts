@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { SPECIALISTS } from '../../contracts/executions/routing.js';
 import type { KivoAnswer } from '../../models/kivo.js';
-import { type RoutingCandidate, routeAgent, routingCandidates } from './agent-routing.js';
+import { type RoutingCandidate, routeAgent } from './agent-routing.js';
 import { RouteDecisions } from './route-decisions.js';
 
 const candidate = (id: string): RoutingCandidate => ({ id, name: 'Notes', kind: 'agent', purpose: 'p', when: 'w' });
@@ -41,16 +40,6 @@ test('tells the chooser what each agent is for, and nothing when it is off or th
   expect(await routeAgent(sent, '', '', many(51))).toEqual(fallback('input-limit'));
   expect(sent.choose).toHaveBeenCalledOnce();
   expect(await routeAgent(kivo(null, false), '', '', many(51))).toEqual(fallback('unavailable'));
-});
-
-test('specialists and the agents of the user can take over, in the order given', () => {
-  const agent = { name: 'Notes', purpose: 'p', defaultTask: 'w' };
-  const agents = [
-    { ...agent, id: 'dar-idovad', ownership: 'system' as const },
-    { ...agent, id: 'a', ownership: 'user' as const },
-    { ...agent, id: 'network-query', ownership: 'system' as const },
-  ];
-  expect(routingCandidates(agents)).toEqual([candidate('a'), SPECIALISTS[1]]);
 });
 
 test('decides once for each execution, and asks nobody while account data is in play', async () => {

@@ -1,5 +1,4 @@
-import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
-import { SPECIALISTS, type SpecialistsSchema } from '../../contracts/executions/routing.js';
+import type { SpecialistsSchema } from '../../contracts/executions/routing.js';
 import { jsonBytes } from '../../contracts/request.js';
 import type { Kivo } from '../../models/service.js';
 
@@ -40,13 +39,3 @@ export async function routeAgent(
   const target = isSure ? candidates.find(({ id }) => id === answer.choice) : undefined;
   return target ? { source: 'kivo', targetId: target.id } : { source: 'language-model', reason: 'no-decision' };
 }
-
-/** The agents among these that a conversation can be handed to. */
-export const routingCandidates = (
-  agents: readonly Pick<AgentRecordSchema, 'id' | 'name' | 'ownership' | 'purpose' | 'defaultTask'>[],
-): RoutingCandidate[] =>
-  agents.flatMap<RoutingCandidate>(({ id, name, ownership, purpose, defaultTask: when }) =>
-    ownership === 'user'
-      ? [{ id, name, kind: 'agent', purpose, when }]
-      : SPECIALISTS.filter((specialist) => specialist.id === id),
-  );

@@ -1,28 +1,13 @@
-import type { AgentStore, Marks } from '../../agents/service.js';
+import type { AgentCapabilities, AgentStore, Marks } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
-import { type RoutingCandidate, routingCandidates } from './agent-routing.js';
+import type { RoutingCandidate } from './agent-routing.js';
 
 type Capability = NonNullable<RoutingCandidate['capability']>;
-
-/** What each agent has proved able to do. */
-export interface AgentCapabilities {
-  /** Without it, agents are described by their configuration alone. */
-  readonly areKept: boolean;
-  read(agentId: string): Promise<Capability>;
-}
-
-/** Stands in where no record of them is kept. */
-export const noCapabilities: AgentCapabilities = {
-  areKept: false,
-  read: async (agentId) => {
-    throw new Error(`Nothing is known of what ${agentId} can do.`);
-  },
-};
 
 export interface CandidateServices {
   readonly agents: Pick<AgentStore, 'list'>;
   readonly marks: Pick<Marks, 'organizing'>;
-  readonly capabilities: AgentCapabilities;
+  readonly capabilities: Pick<AgentCapabilities, 'read'>;
 }
 
 /** The agents that are neither put away nor about to be. */
@@ -32,14 +17,12 @@ export async function presentAgents({ agents, marks }: CandidateServices): Promi
 
 /** To whom a conversation can be handed. */
 export async function handoffCandidates(services: CandidateServices): Promise<RoutingCandidate[]> {
-  const { capabilities } = services;
   const present = await presentAgents(services);
-  if (!capabilities.areKept) return routingCandidates(present);
   return Promise.all(
     present
       .filter(({ id }) => id !== 'dar-idovad')
       .map(async ({ id, name, purpose, defaultTask: when }) => {
-        const capability = await capabilities.read(id).catch(() => unknownCapability(purpose));
+        const capability = await services.capabilities.read(id).catch(() => unknownCapability(purpose));
         const kind = id === 'create-agent' ? ('create' as const) : ('agent' as const);
         return { id, name, kind, purpose, when, capability: shownCapability(capability) };
       }),

@@ -23,8 +23,13 @@ test('the assistant hands a request over, and the user goes on with it once', as
   });
   const worker = await host.started();
   const writer = await host.createAgent({ name: 'Writer', purpose: 'p'.repeat(251) });
-  expect(await ask(worker, 'agents.specialists', { offset: 4 })).toMatchObject({
-    data: { specialists: [{ id: writer, purpose: 'p'.repeat(250), summaryOnly: true }], complete: true },
+  expect(await ask(worker, 'agents.specialists', { offset: 5 })).toMatchObject({
+    data: {
+      specialists: [
+        { id: writer, purpose: 'p'.repeat(250), summaryOnly: true, capability: { status: 'configured', revision: 0 } },
+      ],
+      complete: true,
+    },
   });
   expect(await ask(worker, 'agents.route')).toEqual({
     ok: true,

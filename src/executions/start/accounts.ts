@@ -33,17 +33,32 @@ export function selectAccounts({ services, agent, request }: AgentDemand, consen
   return { bindings, selectedIds, missing };
 }
 
+/** Whether the agent has accounts of which this run's model may hear nothing. */
+function lacksSafeModel(
+  { services: { connections }, agent }: AgentDemand,
+  consent: ConnectionConsentSchema | null,
+): boolean {
+  if (agent.coding || consent?.scope === 'application') return false;
+  const { enabledConnectors, resourceSelection } = agent;
+  const approved = connections.applicationBindings();
+  return filterConnectorBindings(approved, connections.list(), enabledConnectors, resourceSelection).length > 0;
+}
+
 /** What the agent has to do without. Its answer begins with it, and the model is told. */
 export async function gatherWarnings(
-  { services: { connections, library, plugins }, agent }: AgentDemand,
+  demand: AgentDemand,
+  consent: ConnectionConsentSchema | null,
   { selectedIds, missing }: ReturnType<typeof selectAccounts>,
 ) {
+  const { services, agent } = demand;
+  const { connections, library, plugins } = services;
   const connectionWarnings = agentConnectionWarnings(agent, connections, selectedIds).map(({ message }) => message);
   const isNew = ({ message }: { message: string }) => !connectionWarnings.includes(message);
   const issues = agentResourceIssues(agent, connections, []).filter(isNew);
   const resourceWarnings = [
     ...issues.map(({ resource, message }) => `${resource}: ${message}`),
     ...(await resourceSelectionWarnings(agent, library, plugins)),
+    ...(lacksSafeModel(demand, consent) ? [NO_SAFE_MODEL] : []),
     ...missing.map(
       (id) =>
         `Previously selected account ${id} is unavailable or not assigned. No replacement account was selected. Continue independent work and report the missing service access.`,
@@ -51,3 +66,6 @@ export async function gatherWarnings(
   ];
   return { resourceWarnings, connectionWarnings };
 }
+
+const NO_SAFE_MODEL =
+  'This run has no connected accounts: their data goes only to a model behind HTTPS. Choose another model profile for tasks that need accounts.';

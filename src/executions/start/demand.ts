@@ -17,7 +17,6 @@ import type { Providers } from '../../models/service.js';
 import type { WorkspaceOntology } from '../../ontology/service.js';
 import type { SettingsStore } from '../../settings/service.js';
 import type { AgentRuntime } from '../agent-runtime.js';
-import type { AgentCapabilities } from '../routing/candidates.js';
 
 /** The credentials that the user has bound to skills of the library. */
 export interface SkillCredentials {
@@ -33,11 +32,10 @@ export interface StartServices extends Pick<Providers, 'credential' | 'catalog'>
   readonly resources: Pick<AgentResources, 'snapshot' | 'materializeVersion'>;
   readonly sessions: Pick<AgentSessions, 'begin' | 'current'>;
   readonly memory: Pick<AgentMemory, 'snapshot'>;
-  readonly runtime: Pick<AgentRuntime, 'start' | 'kept'>;
+  readonly runtime: Pick<AgentRuntime, 'expect' | 'start' | 'kept'>;
   readonly connections: Connections;
   readonly library: SkillLibrary;
   readonly plugins: PiPlugins;
-  readonly capabilities: AgentCapabilities;
   readonly skillCredentials: SkillCredentials;
   readonly accounts: Pick<ConnectedAccounts, 'disclosure'>;
   readonly ontology: WorkspaceOntology;

@@ -1,4 +1,4 @@
-import { inputWarnings } from '../../agents/service.js';
+import { accountsWhileCoding, inputWarnings, isBoundWhileCoding } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
 import { Refusal } from '../../contracts/operation.js';
@@ -34,13 +34,9 @@ export async function leaveOutUnreadableInputs(agent: AgentRecordSchema) {
   return { inputs, inputWarnings: warnings.map(({ message }) => message) };
 }
 
-/** Code in a project can do whatever the user can, so no account data may come near it. */
 export function refuseAccountsWhileCoding({ agent, request }: AgentDemand): void {
-  if (!agent.coding) return;
-  if (agent.ownership === 'system' || agent.connections?.length || request.connectionIds?.length) {
-    const detail = 'Use a separate coding Agent without managed connected data or task accounts.';
-    throw new AgentStoreError('AGENT_PROTECTED', detail);
-  }
+  const namesAccounts = !!agent.coding && !!request.connectionIds?.length;
+  if (namesAccounts || isBoundWhileCoding(agent)) throw new AgentStoreError('AGENT_PROTECTED', accountsWhileCoding);
 }
 
 export function chooseTask({ agent, request }: AgentDemand): string {

@@ -27,6 +27,7 @@ export async function startExecution(demand: Demand): Promise<ExecutionOutcomeSc
   const { marks } = demand.services;
   const { id } = demand.request.target;
   if (marks.starting.has(id) || marks.organizing.has(id)) throw new Refusal('EXECUTION_BUSY');
+  demand.services.runtime.expect(id); // its process starts while the work is still being prepared
   return whileMarked(marks.starting, id, async () => {
     const undos: Undo[] = [];
     try {
@@ -51,7 +52,7 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
   const profile = await chooseProfile(asked);
   const consent = await captureConsent(asked, profile);
   const accounts = selectAccounts(asked, consent);
-  const { resourceWarnings, connectionWarnings } = await gatherWarnings(asked, accounts);
+  const { resourceWarnings, connectionWarnings } = await gatherWarnings(asked, consent, accounts);
 
   const conversation = await chooseConversation(asked);
   undos.push(() => conversation.undo());
@@ -77,7 +78,7 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
   const { brandName } = services.store.get();
   const isUsersMessage = call.userStarted && !call.agent && request.intent === 'conversation';
   const context: AgentContext = {
-    capabilityHarness: services.capabilities.areKept,
+    capabilityHarness: true,
     memory,
     memoryWritesAllowed: isUsersMessage && (request.prompt ?? '').trim() !== '',
     brandName,

@@ -1,8 +1,9 @@
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import type { ChatFileSchema } from '../../contracts/executions/attachments.js';
 import { atomicFile, isStaged, sweepStaged } from '../../kernel/atomic-file.js';
 import { AgentStoreError } from '../../kernel/errors.js';
 import { entryAt, managedPath } from '../../kernel/managed-path.js';
+import { readRegularFile } from '../../kernel/regular-file.js';
 import { removeTree } from '../../kernel/remove-tree.js';
 
 const FOLDER = 'work/uploads';
@@ -31,7 +32,9 @@ export class Uploads {
       if (entry && !entry.isFile()) {
         throw new AgentStoreError('AGENT_INVALID', 'Upload target path is not a regular file.');
       }
-      if (!this.#replaced.has(path)) this.#replaced.set(path, entry && (await readFile(path)));
+      if (!this.#replaced.has(path)) {
+        this.#replaced.set(path, (await readRegularFile(path, Number.POSITIVE_INFINITY))?.bytes);
+      }
       await sweepStaged(path);
       await atomicFile(path, Buffer.from(data, 'base64'));
     }

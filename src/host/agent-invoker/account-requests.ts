@@ -4,6 +4,7 @@ import { type MailOperation, mailCapability, mailConnector } from '../../contrac
 import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { Asking } from './asking.js';
+import { invoke } from './passing.js';
 
 /** Answers a request for data of a connected account. The user's approval is asked anew, before and after the work. */
 type AccountRequest = (asking: Asking, accounts: ConnectedAccounts) => Promise<Envelope>;
@@ -13,7 +14,6 @@ export const readMail: AccountRequest = (asking, accounts) =>
     connector: mailConnector.id,
     capability: mailCapability(asking.operation as MailOperation),
     failed: 'Mail access unavailable. Check selected account and permissions.',
-    read: (input) => accounts.mail.invoke(asking.operation, input, asking.signal),
   });
 
 export const readDatabase: AccountRequest = (asking, accounts) =>
@@ -21,15 +21,11 @@ export const readDatabase: AccountRequest = (asking, accounts) =>
     connector: asking.connector,
     capability: 'database.read',
     failed: 'Database access unavailable. Check selected connection and application permission.',
-    read: (input) => accounts.databases.invoke(asking.operation, input, asking.run.id, asking.signal),
-    abandon: () => accounts.databases.clearOwner(asking.run.id),
   });
 
 interface AccountRead {
   readonly connector: string | undefined;
   readonly capability: string;
-  readonly read: (input: unknown) => Promise<unknown>;
-  readonly abandon?: () => void;
   /** What the agent is told when the service has no words for it. */
   readonly failed: string;
 }
@@ -37,23 +33,29 @@ interface AccountRead {
 async function readAccount(
   asking: Asking,
   accounts: ConnectedAccounts,
-  { connector, capability, read, abandon, failed }: AccountRead,
+  { connector, capability, failed }: AccountRead,
 ): Promise<Envelope> {
-  const input = asking.checkedInput();
+  const { id } = asking.checkedInput();
   const { enabledConnectors = [] } = asking.context;
-  if (!connector || !enabledConnectors.includes(connector) || !asking.isSelected(input.id)) {
+  if (!connector || !enabledConnectors.includes(connector) || !asking.isSelected(id)) {
     throw new Refusal('AGENT_PROTECTED');
   }
   asking.consultPolicy();
   if (asking.run.handoff) throw new Refusal('AGENT_CONFLICT');
 
-  const sources = async () => [{ connectionId: String(input.id), capabilities: [capability] }];
+  const sources = async () => [{ connectionId: String(id), capabilities: [capability] }];
+  let answer: Envelope | undefined;
+  const read = async () => {
+    answer = await invoke(asking, asking.request, true);
+    if (!answer.ok) throw new Refusal(answer.error.code); // nothing was seen, so nothing has to be noted
+    return answer;
+  };
   try {
-    const context = asking.run.agentContext;
-    return { ok: true, data: await accounts.guard(context, sources, () => read(input), { freshAccess: true }) };
+    return await accounts.guard(asking.run.agentContext, sources, read, { freshAccess: true });
   } catch (error) {
-    abandon?.();
-    if (error instanceof Refusal && error.code === 'CONNECTION_READ_FAILED') throw error;
+    if (!(error instanceof Refusal)) console.error(`The approval for ${asking.operation} could not be judged:`, error);
+    accounts.release(asking.run.id);
+    if (answer?.ok === false && answer.error.code === 'CONNECTION_READ_FAILED') return answer;
     throw new Refusal('CONNECTION_READ_FAILED', failed);
   }
 }

@@ -1,4 +1,5 @@
-import { noAccounts, noVopra } from '../../connections/service.js';
+import { noAccounts } from '../../connections/connected-accounts.fixture.js';
+import { noVopra } from '../../connections/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import type { AgentRequestContext } from '../../contracts/call.js';
@@ -17,7 +18,7 @@ const system = ['dar-idovad', 'create-agent'];
 const agents = [...system, 'writer'].map(
   (id) => ({ id, directory: `/agents/${id}`, ownership: system.includes(id) ? 'system' : 'user' }) as AgentRecordSchema,
 );
-const account = { label: '', auth: 'authorized', enabled: true } as const;
+const account = { label: '', auth: 'authorized', enabled: true, revision: 1 } as const;
 const unexpected = (): never => {
   throw new Error('Nobody should ask for this.');
 };

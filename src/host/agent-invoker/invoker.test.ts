@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { ConnectedAccounts } from '../../connections/service.js';
 import { databaseInputs } from '../../contracts/connections/database.js';
 import { mailInputs } from '../../contracts/connections/mail.js';
+import { type Envelope, failure } from '../../contracts/failure.js';
 import { type Family, Refusal } from '../../contracts/operation.js';
 import { createRegistry } from '../../contracts/registry.js';
 import { app } from '../../contracts/status.js';
@@ -60,7 +61,7 @@ test('what an agent makes, and what the creator starts, counts as the work of an
     { agent: { ...run, agentId: 'writer', connectionSources } },
     { agent: { ...run, agentId: 'create-agent' } },
     { agent: undefined },
-    { agent: undefined, input: { agentId: 'writer' } },
+    { agent: { ...run, agentId: 'writer' }, input: { agentId: 'writer' } },
   ]);
 });
 
@@ -94,17 +95,16 @@ const mayRead: TestRun = {
   selectedConnectionIds: [mailAccount, databaseAccount],
 };
 
-function testAccounts(answer: () => unknown) {
+function testAccounts(envelope: Envelope) {
   const events: unknown[] = [];
   const accounts = {
     guard: async (_context, sources, call) => {
       events.push(...(await sources()));
       return call();
     },
-    mail: { invoke: async () => answer() },
-    databases: { invoke: async () => answer(), clearOwner: () => void events.push('cleared') },
+    release: () => void events.push('released'),
   } as Partial<ConnectedAccounts> as ConnectedAccounts;
-  return { events, ...createTestInvoker({ accounts, registry }) };
+  return { events, ...createTestInvoker({ accounts, registry, invoke: async () => ({ envelope, text: '' }) }) };
 }
 
 test('where no accounts are kept, nothing of them is read', async () => {
@@ -119,11 +119,10 @@ test('where no accounts are kept, nothing of them is read', async () => {
 });
 
 test('accounts are read under the approval of the user, and only those of the task', async () => {
-  const { ask, events, passed } = testAccounts(() => ['INBOX']);
+  const { ask, events } = testAccounts({ ok: true, data: ['INBOX'] });
   const folders: TestRequest = ['mail.folders', { id: mailAccount }];
   expect(await ask(folders, mayRead)).toEqual({ ok: true, data: ['INBOX'] });
   expect(events).toEqual([{ connectionId: mailAccount, capabilities: ['mail.read'] }]);
-  expect(passed).toEqual([]);
 
   const refusals: [string, TestRequest, TestRun][] = [
     ['INVALID_REQUEST', ['mail.folders', { id: 'first' }], mayRead],
@@ -136,14 +135,10 @@ test('accounts are read under the approval of the user, and only those of the ta
 
 test('a read that fails leaves nothing behind, and shows no more than the service wants to tell', async () => {
   const schemas: TestRequest = ['database.schemas', { id: databaseAccount }];
-  const told = testAccounts(() => {
-    throw new Refusal('CONNECTION_READ_FAILED', 'The file is locked.');
-  });
+  const told = testAccounts(failure('CONNECTION_READ_FAILED', 'database.schemas', [], 'The file is locked.'));
   expect(await told.ask(schemas, mayRead)).toMatchObject({ error: { message: expect.stringContaining('is locked') } });
-  expect(told.events).toContain('cleared');
-  const untold = testAccounts(() => {
-    throw new Error('password=secret');
-  });
+  expect(told.events).toContain('released');
+  const untold = testAccounts(failure('INTERNAL_ERROR', 'database.schemas', [], 'password=secret'));
   const { error } = (await untold.ask(schemas, mayRead)) as { error: { message: string } };
   expect(error.message).toMatch(/Check selected connection and application permission\.$/);
 });

@@ -57,7 +57,7 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     { enabledConnectors: ['standard-mail'] },
   ],
   ['Enter credentials only', ['connections.credential.save'], ['connections.list']],
-  ['exact reviewed change', ['connections.changes.execute'], ['connections.changes.list']],
+  ['exact reviewed change', ['connections.changes.execute'], ['connections.creation.list']],
   ['exact reviewed connector', ['connectors.activate'], ['connectors.save']],
   ['control setup progress', ['connections.setup.update'], ['connections.setup.start']],
   ['Test database sign-in', ['connections.session', { id: databaseAccount }], ['connections.session', { id: 'other' }]],

@@ -12,7 +12,7 @@ import { sourcesOfOutputs, sourcesOfRequest, sourcesOfRun } from './sources.js';
 /** Has a permitted request answered. */
 export function passOn(asking: Asking): Promise<Envelope> {
   const { operation, input, run, services } = asking;
-  const isAttributed = /^(agents|output|syslog|devices\.snapshots|ontology)\./.test(operation);
+  const isAttributed = /^(agents|connections|output|syslog|devices\.snapshots|ontology)\./.test(operation);
   // An account is connected for the agent that asks, whomever it names.
   const request =
     operation === 'connections.connect'
@@ -30,7 +30,7 @@ export function passOn(asking: Asking): Promise<Envelope> {
 /** The same with the authority of the user. What the run starts or saves still counts as that of an agent. */
 export function administer(asking: Asking): Promise<Envelope> {
   const isAttributed =
-    /^agents\.(capabilities\.|create$|update$)|^(output\.write|execution\.start|skills\.library\.import)$/;
+    /^agents\.(capabilities\.|create$|update$)|^connections\.|^(output\.write|execution\.start|skills\.library\.import)$/;
   return guarded(asking, {
     sources: async () => mergeConnectionSources(sourcesOfRun(asking), await sourcesOfOutputs(asking)),
     call: async () => {
@@ -60,7 +60,7 @@ async function guarded(asking: Asking, { sources, call, freshAccess, failed }: G
   }
 }
 
-async function invoke(asking: Asking, request: OperationRequest, isAttributed: boolean): Promise<Envelope> {
+export async function invoke(asking: Asking, request: OperationRequest, isAttributed: boolean): Promise<Envelope> {
   const { signal, services } = asking;
   return (await services.invoke(request, signal, isAttributed ? requestContext(asking) : undefined)).envelope;
 }

@@ -27,12 +27,12 @@ beforeAll(async () => {
 });
 beforeEach(async () => {
   project = await mkdtemp(join(folder, 'project-'));
-  worker = new ForkedWorker(program, {
+  const variables = {
     HOME: folder,
     RURAVO_PI_AGENT_DIR: folder,
     RURAVO_PI_WORKSPACE: join(folder, 'workspace'),
-    OPENAI_API_KEY: KEY,
-  });
+  };
+  worker = new ForkedWorker(program, variables, { OPENAI_API_KEY: KEY });
   return () => void worker.process.kill('SIGKILL');
 });
 afterAll(async () => {
@@ -86,7 +86,7 @@ test('finds, changes and tests a function of a project', async () => {
     { call: 'bash', arguments: { command: 'npm test' } },
     { call: 'edit', arguments: { path: 'src/sum.js', edits: [{ oldText: 'a - b', newText: 'a + b' }] } },
     { call: 'bash', arguments: { command: 'npm test && git diff --stat' } },
-    { call: 'bash', arguments: { command: 'pwd; env' } },
+    { call: 'bash', arguments: { command: 'pwd; env; grep -ao [A-Z_]*KEY /proc/$PPID/environ; true' } },
     { call: 'read', arguments: { path: join(agent.cwd, 'AGENTS.md') } },
   );
   expect(found).toContain('src/sum.js:1');

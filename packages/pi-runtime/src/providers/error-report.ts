@@ -16,6 +16,9 @@ export function readReport(error: unknown): ErrorReport {
   // An answer that began well and broke later still carries its first status.
   const status = typeof error.statusCode === 'number' && error.statusCode >= 300 ? error.statusCode : undefined;
   const body = typeof error.responseBody === 'string' ? readBody(error.responseBody) : undefined;
+  if (error.name === 'AI_APICallError' && !status && body === undefined && isRecord(error.cause)) {
+    return readReport(error.cause); // the package only says that something went wrong
+  }
   // A package that does not know the shape of an answer hands it over: often it is an error in other words.
   const said = readSaid(body ?? ('value' in error ? error.value : error));
   const after = retryAfter(isRecord(error.responseHeaders) ? error.responseHeaders : {});

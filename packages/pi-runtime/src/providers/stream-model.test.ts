@@ -381,8 +381,11 @@ test('an answer without end is ended', async () => {
 test('what would fill the memory is not read to its end', async () => {
   const line = { raw: 'x'.repeat(2 ** 20) };
   provider.script([{ text: 'Well, ' }, ...Array<Step>(70).fill(line), { silence: true }]);
-  const { done } = await ask(model('openai-completions'));
-  expect(done).toMatchObject({ message: { content: [{ text: 'Well, ' }], errorMessage: /more than 64 MB/ } });
+  const { message: flood } = await ask(model('openai-completions'));
+  expect(flood).toMatchObject({
+    content: [{ text: 'Well, ' }],
+    errorMessage: expect.stringContaining('more than 64 MB'),
+  });
   provider.script([{ text: 'again'.repeat(10 ** 6) }]);
   const { message } = await ask(model('openai-completions'));
   expect(message.stopReason).toBe('length');
