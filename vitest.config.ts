@@ -10,6 +10,7 @@ export default defineConfig({
     exclude: ['**/node_modules/**', '**/dist/**'],
     pool: 'forks',
     setupFiles: ['tests/kit/patience.ts'],
+    execArgv: ['--import', new URL('tests/kit/thread-sources.mjs', import.meta.url).href],
     // These only end what hangs: a busy computer must not fail a test.
     testTimeout: 120_000,
     hookTimeout: 120_000,

@@ -70,11 +70,10 @@ it.each([
   ['call agents.list []', 'agents.list', 'Input must be a JSON object.'],
   ['call agents.list null', 'agents.list', 'Input must be a JSON object.'],
   ['call agents.list --input-file', 'agents.list', 'Missing value: --input-file'],
-  ...['provider.key.save', 'provider.auth.submit', 'desktop.unlock', 'desktop.password'].map((operation) => [
-    `call ${operation} {}`,
-    operation,
-    secretArgument,
-  ]),
+  ...[
+    ...['provider.key.save', 'provider.auth.submit', 'desktop.unlock', 'desktop.password'],
+    ...['connections.credential.save', 'vopra.auth.login'],
+  ].map((operation) => [`call ${operation} {}`, operation, secretArgument]),
   ['agents list', 'agents.list', 'Unknown command. Read voprascli --help, or use call <operation>.'],
   ['settings update', 'settings.update', wrongArguments],
   ['settings get now', 'settings.get', wrongArguments],

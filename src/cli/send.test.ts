@@ -45,15 +45,13 @@ it('takes half a reply for none', async () => {
   expect(await send(path, { operation: 'app.status' })).toMatchObject({ error: { code: 'APP_UNAVAILABLE' } });
 });
 
-it('does not connect with a request that is too long', async () => {
+it.each([
+  ['long', { text: 'ü'.repeat(16_384) }, [], 'Request exceeds 32768 UTF-8 bytes.'],
+  ['deep', JSON.parse(`${'{"a":'.repeat(9_999)}1${'}'.repeat(9_999)}`), ['input'], 'nested too deeply'],
+])('does not connect with a request that is too %s', async (_, input, invalidParameters, reason) => {
   const { path, asked } = await answering('');
-  const envelope = await send(path, { operation: 'app.status', input: { text: 'ü'.repeat(16_384) } });
-  expect(envelope).toMatchObject({
-    error: {
-      code: 'INVALID_REQUEST',
-      invalidParameters: [],
-      message: expect.stringContaining('Request exceeds 32768 UTF-8 bytes.'),
-    },
+  expect(await send(path, { operation: 'app.status', input })).toMatchObject({
+    error: { code: 'INVALID_REQUEST', invalidParameters, message: expect.stringContaining(reason) },
   });
   expect(asked()).toBe(0);
 });

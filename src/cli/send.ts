@@ -1,7 +1,7 @@
 import { lstatSync } from 'node:fs';
 import { connect } from 'node:net';
 import { type Envelope, failure } from '../contracts/failure.js';
-import { EXCEEDS_LIMIT, MAX_JSON_BYTES } from '../contracts/limits.js';
+import { EXCEEDS_LIMIT, MAX_JSON_BYTES, TOO_DEEP } from '../contracts/limits.js';
 import { patience } from './operations.facts.js';
 import type { Request } from './request.js';
 
@@ -16,7 +16,8 @@ export const ownSocket = (paths: readonly string[]): string => paths.find(isOwnS
 /** Asks the application that listens at `path`. Whatever goes wrong is told by the envelope. */
 export async function send(path: string, request: Request): Promise<Envelope> {
   const { operation } = request;
-  const text = JSON.stringify(request);
+  const text = jsonOf(request);
+  if (text === undefined) return failure('INVALID_REQUEST', operation, ['input'], TOO_DEEP);
   if (Buffer.byteLength(text) > MAX_JSON_BYTES) {
     return failure('INVALID_REQUEST', operation, [], `Request ${EXCEEDS_LIMIT}`);
   }
@@ -24,6 +25,14 @@ export async function send(path: string, request: Request): Promise<Envelope> {
   const reply = await exchange(path, `${text}\n`, longer.get(operation) ?? PATIENCE_MS).catch(() => undefined);
   if (!reply) return failure('APP_UNAVAILABLE', operation);
   return envelopeIn(reply) ?? failure('INTERNAL_ERROR', operation);
+}
+
+function jsonOf(request: Request): string | undefined {
+  try {
+    return JSON.stringify(request);
+  } catch {
+    return undefined; // what can be read can still be nested too deeply to be written
+  }
 }
 
 /** Gives what came back once it holds a line end or is too long to be a reply. */

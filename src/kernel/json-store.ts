@@ -47,7 +47,7 @@ export class JsonStore<Value> {
 
     this.#swept ??= sweepStaged(path);
     await this.#swept.catch(unreadable);
-    const file = await readRegularFile(path, maxBytes).catch(unreadable);
+    const file = stamp !== undefined && (await readRegularFile(path, maxBytes).catch(unreadable));
     if (!file) return freeze(structuredClone(initial()));
     try {
       const value = freeze(schema.parse(JSON.parse(utf8Text(file.bytes))));

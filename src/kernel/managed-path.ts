@@ -1,5 +1,7 @@
-import { lstat, mkdir } from 'node:fs/promises';
+import { lstat as lstatWithCallback } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { AgentStoreError, failedWith, isMissing } from './errors.js';
 
 /**
@@ -57,6 +59,9 @@ export async function confinedEntry(
 
 const isPlainSegment = (segment: string): boolean =>
   !['', '.', '..'].includes(segment) && !/[\\:]/.test(segment) && [...segment].every((character) => character >= ' ');
+
+/** Costs half as much as that of `node:fs/promises`, which counts where thousands of files are looked at. */
+const lstat = promisify(lstatWithCallback);
 
 /** What stands there itself, a link included; undefined when nothing does. */
 export async function entryAt(path: string) {

@@ -18,6 +18,8 @@ export interface Thrown {
   readonly stack: string | undefined;
   readonly refusal?: ConstructorParameters<typeof Refusal>;
   readonly coded?: [code: string, detail: string, parameters: readonly string[]];
+  /** Of a failure of the operating system, such as `EEXIST`. */
+  readonly system?: Pick<NodeJS.ErrnoException, 'code' | 'path'>;
 }
 
 /** Offers functions to `threadOf`. The module that calls this is the program of the thread. */
@@ -47,10 +49,11 @@ export function wholeBuffers(value: unknown): ArrayBuffer[] {
 }
 
 function packed(error: unknown): Thrown {
-  const { message, stack } = error instanceof Error ? error : new Error(String(error));
+  const thrown: NodeJS.ErrnoException = error instanceof Error ? error : new Error(String(error));
+  const { message, stack, code, path } = thrown;
   if (error instanceof Refusal) {
     return { message, stack, refusal: [error.code, error.detail, error.fields, error.amend] };
   }
-  const isCoded = error instanceof CodedError;
-  return { message, stack, ...(isCoded && { coded: [error.code, error.detail, error.parameters] }) };
+  if (error instanceof CodedError) return { message, stack, coded: [error.code, error.detail, error.parameters] };
+  return { message, stack, ...(typeof code === 'string' && { system: { code, path } }) };
 }

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { Refusal } from '../contracts/operation.js';
 import { CodedError } from './errors.js';
 import { threadWork } from './thread-work.js';
@@ -32,6 +33,7 @@ export const work = threadWork({
   failCoded: () => {
     throw new CodedError('too-large', 'It is large.', ['file']);
   },
+  readNothing: () => readFileSync('/nowhere'),
   fail: async () => {
     throw new RangeError('Out of range.');
   },

@@ -22,6 +22,7 @@ test.each([
   ['refuse', { code: 'AGENT_INVALID', detail: 'Not this one.', fields: ['name'] }, Refusal],
   ['failCoded', { code: 'too-large', message: 'It is large.', parameters: ['file'] }, CodedError],
   ['fail', { message: 'Out of range.', stack: expect.stringContaining('thread.fixture') }, Error],
+  ['readNothing', { code: 'ENOENT', path: '/nowhere' }, Error],
   ['leave', { code: 'ended' }, CodedError],
   ['fillHeap', { code: 'memory-limit' }, CodedError],
   ['fillBuffers', { code: 'memory-limit' }, CodedError],

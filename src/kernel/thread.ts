@@ -23,7 +23,7 @@ export class ThreadError extends CodedError<'time-limit' | 'memory-limit' | 'abo
 /**
  * Gives a function that does one piece of work in a thread of its own, while this one goes on answering. Arguments and
  * results are copied, and a `Buffer` arrives as a plain `Uint8Array`. What the work throws is thrown here; of the classes
- * of errors, `Refusal` and `CodedError` are kept.
+ * of errors, `Refusal` and `CodedError` are kept, and of the system's own errors their codes.
  */
 export const threadOf =
   <Work extends ThreadWork>(program: URL, limits: ThreadLimits) =>
@@ -92,7 +92,7 @@ function watch({ timeoutMs, memoryMb }: ThreadLimits, signal: AbortSignal | unde
   };
 }
 
-function unpacked({ message, stack, refusal, coded }: Thrown): Error {
+function unpacked({ message, stack, refusal, coded, system }: Thrown): Error {
   const error = refusal ? new Refusal(...refusal) : coded ? new CodedError(...coded) : new Error(message);
-  return Object.assign(error, { stack });
+  return Object.assign(error, { stack }, system);
 }

@@ -105,7 +105,11 @@ test('a listener that fails does not undo a change', async () => {
 test('a damaged file is refused and keeps its bytes; a deleted one is written anew from memory', async () => {
   const store = await reopened();
   await store.update({ workspaceName: 'Lab' });
-  for (const damaged of ['{"workspaceName": "Lab"', '{"defaultTier": "lowest"}', '{"workspaceName": "Lab", "more": 1}']) {
+  for (const damaged of [
+    '{"workspaceName": "Lab"',
+    '{"defaultTier": "lowest"}',
+    '{"workspaceName": "Lab", "more": 1}',
+  ]) {
     await writeFile(path, damaged);
     await expect(reopened()).rejects.toThrow('settings.json');
     await expect(store.update({ defaultTier: 'low' })).rejects.toThrow('settings.json');
