@@ -37,6 +37,7 @@ const programs = {
   host: './src/host/main.ts',
   worker: './src/worker/main.ts',
   'pi-runtime-probe': './src/worker/pi-runtime-probe.ts',
+  'database-statement': './src/connections/databases/statement/main.ts',
 };
 
 /** The plug-in that comes with the application: a package of its own, which agents load from its folder. */

@@ -1,5 +1,6 @@
 // Makes a fresh clone ready to run: packages, programs, and what the system itself must provide.
-// Uses nothing but Node, and costs a start where nothing changed a few milliseconds.
+// Uses nothing but Node, and costs a start where nothing changed a few milliseconds. `--for-tests` brings what tests need
+// too, `--for-checks` only the packages.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -76,7 +77,13 @@ const lock = createHash('sha256')
   .update(readFileSync(path('package-lock.json')))
   .update(process.version)
   .digest('hex');
-const packages = { stamp: path('node_modules', '.installed'), state: lock };
+const forTests = process.argv.includes('--for-tests');
+const forChecks = process.argv.includes('--for-checks');
+
+/** Whoever only starts the application is spared a third of the packages. Once they are there, they stay. */
+const toRun = { stamp: path('node_modules', '.installed'), state: lock };
+const toDevelop = { stamp: path('node_modules', '.installed-all'), state: lock };
+const packages = forTests || forChecks ? toDevelop : toRun;
 
 const inSource = readdirSync(path('src')).map((name) => `src/${name}`);
 const targets = {
@@ -85,7 +92,7 @@ const targets = {
   page: ['src/page', 'src/contracts', 'scripts'],
 };
 const findStale = () =>
-  Object.entries(targets)
+  Object.entries(forChecks ? {} : targets)
     .map(([name, folders]) => ({ name, stamp: path('dist', 'stamps', name), state: lock + sources(folders) }))
     .filter(isStale);
 
@@ -94,9 +101,13 @@ if (isStale(packages) || findStale().length) {
   // Another start may have done some of it meanwhile.
   if (isStale(packages)) {
     say('Installing packages…');
-    const how = existsSync(packages.stamp) ? ['install', '--no-save'] : ['ci'];
-    run('npm', [...how, '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' });
-    done(packages);
+    const all = packages === toDevelop || existsSync(toDevelop.stamp);
+    const how = existsSync(toRun.stamp) ? ['install', '--no-save'] : ['ci'];
+    const which = all ? [] : ['--omit=dev'];
+    const quiet = ['--no-audit', '--no-fund', '--loglevel=error'];
+    run('npm', [...how, ...which, ...quiet], { shell: process.platform === 'win32' });
+    done(toRun);
+    if (all) done(toDevelop);
   }
   const stale = findStale();
   if (stale.length) {
@@ -106,5 +117,5 @@ if (isStale(packages) || findStale().length) {
   }
 }
 
-const missing = findMissing({ forTests: process.argv.includes('--for-tests') });
+const missing = forChecks ? [] : findMissing({ forTests });
 if (missing.length) installMissing(missing, { say });
