@@ -20,7 +20,7 @@ test('an agent reads in its own workspace, and is known to have seen what it rea
   const mayRead = fileAccess({
     store: { workspace: () => '/workspace' },
     agents: { get: async () => ({ directory: context.cwd, connectionSources: [source(1)] }) as AgentRecordSchema },
-    outputs: { connectionSourcesForFile: async () => [source(2)] },
+    outputs: { connectionSourcesForFiles: async () => [source(2)] },
     accounts: { guard },
   });
   expect(await mayRead(context, ['/workspace/a.txt'], '/workspace')).toBe(true);

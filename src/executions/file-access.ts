@@ -8,7 +8,9 @@ export interface FileAccessServices {
   readonly store: Pick<SettingsStore, 'workspace'>;
   readonly agents: Pick<AgentStore, 'get'>;
   /** Knows whose data went into the published files. */
-  readonly outputs: { connectionSourcesForFile(path: string, workspace: string): Promise<ConnectionBindingsSchema> };
+  readonly outputs: {
+    connectionSourcesForFiles(paths: readonly string[], workspace: string): Promise<ConnectionBindingsSchema>;
+  };
   readonly accounts: Pick<ConnectedAccounts, 'guard'>;
 }
 
@@ -20,10 +22,8 @@ export const fileAccess =
     if (workspace !== store.workspace()) return false;
     const { directory, connectionSources = [] } = await agents.get(context.id);
     if (directory !== context.cwd) return false;
-    const sources = async () => {
-      const found = paths.map((path) => outputs.connectionSourcesForFile(path, workspace));
-      return mergeConnectionSources(connectionSources, (await Promise.all(found)).flat());
-    };
+    const sources = async () =>
+      mergeConnectionSources(connectionSources, await outputs.connectionSourcesForFiles(paths, workspace));
     await accounts.guard(context, sources, async () => {}, { freshAccess: false });
     return true;
   };

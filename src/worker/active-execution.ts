@@ -1,5 +1,6 @@
 import type { ActivitySchema } from '../contracts/executions/activity.js';
 import type { TraceEventSchema } from '../contracts/executions/analysis.js';
+import type { ExecutionMessageSchema } from '../contracts/executions/execution-message.js';
 import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
 import { type Evidence, safeEvidence } from '../kernel/redaction.js';
 import type { ConversationRecorder } from './conversation-recorder.js';
@@ -18,6 +19,7 @@ export class ActiveExecution {
   /** Both exist from the moment the prompt goes out. */
   inputs: ExecutionInputs | undefined;
   recorder: ConversationRecorder | undefined;
+  readonly #early: ExecutionMessageSchema[] = [];
   readonly #controller = new AbortController();
 
   constructor(
@@ -35,6 +37,16 @@ export class ActiveExecution {
   }
   abort(): void {
     this.#controller.abort(new Error('Execution stopped.'));
+  }
+
+  /** What the user says before the prompt is out waits for it. */
+  hear(input: ExecutionMessageSchema): void {
+    if (this.inputs) this.inputs.submit(input);
+    else this.#early.push(input);
+  }
+
+  hearEarly(): void {
+    for (const input of this.#early.splice(0)) this.inputs?.submit(input);
   }
 
   readonly send = (event: OwnEvent): void => this.post({ ...event, executionId: this.executionId } as WorkerEvent);

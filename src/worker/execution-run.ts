@@ -75,7 +75,10 @@ export class ExecutionRun {
 
     execution.inputs = new ExecutionInputs(session, (receipt) => execution.send({ type: 'input', receipt }));
     execution.recorder = new ConversationRecorder(execution, request.prompt, session.sessionManager);
-    await session.prompt(prompt, { images: images.map(({ data, mimeType }) => ({ type: 'image', data, mimeType })) });
+    const pictures = images.map(({ data, mimeType }) => ({ type: 'image' as const, data, mimeType }));
+    const answered = session.prompt(prompt, { images: pictures });
+    execution.hearEarly();
+    await answered;
     await execution.inputs.close();
     const { failure } = execution;
     if (execution.aborted || failure !== undefined) this.sessions.cache?.stop();

@@ -217,6 +217,16 @@ test('what the user says while a tool runs is read before the next answer, a fur
   ]);
 });
 
+test('what the user adds while the worker starts is not refused', async () => {
+  const cold = fork();
+  provider.say('All of it.');
+  provider.say('En français.');
+  const executionId = cold.start('Tell me all.', await newAgent());
+  cold.send({ type: 'input', executionId, messageId: randomUUID(), mode: 'followUp', text: 'Now in French.' });
+  expect(spoken(await cold.ended(executionId))).toContain('En français.');
+  expect(of(cold.events, 'input').map(({ receipt }) => receipt.status)).toEqual(['queued', 'delivered']);
+});
+
 test.each<[stage: string, answer: Step[], reached: (executionId: string, seen: number) => unknown]>([
   [
     'while the model thinks',

@@ -91,8 +91,8 @@ export class Worker {
   #submit(input: ExecutionMessageSchema): void {
     const { executionId, messageId, mode } = input;
     const active = this.#active;
-    if (active?.executionId === executionId && !active.aborted && active.inputs) {
-      active.inputs.submit(input);
+    if (active?.executionId === executionId && !active.aborted) {
+      active.hear(input);
       return;
     }
     const receipt = { executionId, messageId, mode, status: 'rejected' } as const;

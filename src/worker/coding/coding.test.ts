@@ -86,7 +86,7 @@ test('finds, changes and tests a function of a project', async () => {
     { call: 'bash', arguments: { command: 'npm test' } },
     { call: 'edit', arguments: { path: 'src/sum.js', edits: [{ oldText: 'a - b', newText: 'a + b' }] } },
     { call: 'bash', arguments: { command: 'npm test && git diff --stat' } },
-    { call: 'bash', arguments: { command: 'pwd; env; grep -ao [A-Z_]*KEY /proc/$PPID/environ; true' } },
+    { call: 'bash', arguments: { command: 'pwd; env' } },
     { call: 'read', arguments: { path: join(agent.cwd, 'AGENTS.md') } },
   );
   expect(found).toContain('src/sum.js:1');

@@ -40,7 +40,7 @@ export class McpServer {
             execute: (_callId, args, signal) => this.call(name, args, signal),
           });
         }
-        cursor = page.nextCursor;
+        cursor = page.tools.length > 0 ? page.nextCursor : undefined; // empty pages could go on without end
       } while (cursor !== undefined && tools.length < MAX_TOOLS);
       return tools;
     });

@@ -54,7 +54,13 @@ test('a stop does not wait for a server that hangs', async () => {
 test('a session does without servers that do not start, and says so', async () => {
   const signal = AbortSignal.timeout(2000);
   const { tools, notices } = await open(
-    { good: server(), silent: server('silent'), gone: { command: 'no-such-program' }, remote: { url: 'https://x' } },
+    {
+      good: server(),
+      empty: server('empty'), // it has nothing to miss
+      silent: server('silent'),
+      gone: { command: 'no-such-program' },
+      remote: { url: 'https://x' },
+    },
     { signal },
   );
   expect(new Set(tools.map(({ name }) => name.split('_')[1]))).toEqual(new Set(['good']));

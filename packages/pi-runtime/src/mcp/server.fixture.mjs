@@ -35,7 +35,7 @@ const methods = {
     capabilities: { tools: {} },
     serverInfo: { name: 'fixture', version: '1' },
   }),
-  'tools/list': () => ({ tools }),
+  'tools/list': () => (mood === 'empty' ? { tools: [], nextCursor: 'more' } : { tools }),
   'tools/call': ({ name, arguments: args }) => calls[name](args),
 };
 
