@@ -37,7 +37,7 @@ const programs = {
   host: './src/host/main.ts',
   worker: './src/worker/main.ts',
   'pi-runtime-probe': './src/worker/pi-runtime-probe.ts',
-  'database-statement': './src/connections/databases/statement/main.ts',
+  'database-statement': './src/connections/databases/database-statement.ts',
 };
 
 /** The plug-in that comes with the application: a package of its own, which agents load from its folder. */
@@ -94,7 +94,7 @@ async function buildModules(folder, entryPoints, outdir) {
     splitting: true,
     chunkNames: 'parts/[name]-[hash]',
     external: Object.keys(manifest(folder).dependencies).filter((name) => !bundled.includes(name)),
-    plugins: [englishOnly, facts],
+    plugins: [englishOnly, oneYaml, facts],
     // Some bundled packages are CommonJS and ask for Node's modules with require.
     banner: {
       js: "import { createRequire as ulmiraRequire } from 'node:module'; const require = ulmiraRequire(import.meta.url);",
@@ -128,6 +128,16 @@ const facts = {
       const module = `data:text/javascript;base64,${Buffer.from(outputFiles[0].contents).toString('base64')}`;
       const values = Object.entries(await import(module));
       return { contents: values.map(([name, value]) => `export const ${name} = ${JSON.stringify(value)};`).join('\n') };
+    }),
+};
+
+/** Taken from the runtime's package, the reader of front matter would bring a second YAML parser into every start. */
+const oneYaml = {
+  name: 'one-yaml',
+  setup: ({ onResolve }) =>
+    onResolve({ filter: /^@ulmira\/pi-runtime\/frontmatter$/ }, () => {
+      const { exports } = manifest('packages/pi-runtime');
+      return { path: join(root, 'packages/pi-runtime', exports['./frontmatter']['ulmira-source']) };
     }),
 };
 

@@ -28,6 +28,12 @@ const needs = [
     present: () => process.platform !== 'linux' || onPath(['zenity', 'kdialog']),
     packages: ['zenity'],
   },
+  {
+    what: 'a database server to test with',
+    present: () => onPath(['postgres', 'pg_ctlcluster']), // Debian keeps the first one elsewhere
+    packages: ['postgresql'],
+    forTests: true,
+  },
   ...[
     {
       what: 'a display for the window tests',

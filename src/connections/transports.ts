@@ -5,6 +5,7 @@ import type { ConnectionStore } from './accounts/connection-store.js';
 import type { ConnectorSecrets } from './connector-secrets.js';
 import { CreatedConnectorReads } from './connectors/github/created-connector-reads.js';
 import { TransportConnectors } from './connectors/transport/transport-connectors.js';
+import { Databases } from './databases/databases.js';
 import { ConnectionError } from './errors.js';
 import type { GoogleAdapter } from './outside-adapters.js';
 
@@ -59,6 +60,7 @@ export const openTransports = (ground: TransportGround) => ({
   google: googleTransport(ground.google),
   connectors: new TransportConnectors(ground),
   github: new CreatedConnectorReads(ground),
+  databases: new Databases(ground),
 });
 export type Transports = ReturnType<typeof openTransports>;
 

@@ -31,14 +31,17 @@ export function pageOf<Item>(
 }
 
 /** The same family, of which every failure is one that its contracts name. */
-export const refusingInWords = <F extends Family>({ family, handlers }: ServedFamily<F>): ServedFamily<F> => {
+export const refusingInWords = <F extends Family>(
+  { family, handlers }: ServedFamily<F>,
+  explain: (error: unknown) => Refusal = refusalOf,
+): ServedFamily<F> => {
   const explained = Object.entries(handlers).map(([id, handle]): [string, Handler] => [
     id,
     async (...request) => {
       try {
         return await handle(...request);
       } catch (error) {
-        throw refusalOf(error);
+        throw explain(error);
       }
     },
   ]);

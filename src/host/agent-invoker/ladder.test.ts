@@ -61,7 +61,7 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
   ['exact reviewed connector', ['connectors.activate'], ['connectors.save']],
   ['control setup progress', ['connections.setup.update'], ['connections.setup.start']],
   ['Test database sign-in', ['connections.session', { id: databaseAccount }], ['connections.session', { id: 'other' }]],
-  ['Test database sign-in', ['database.test'], ['database.query']],
+  ['Test database sign-in', ['database.test'], ['connections.list']],
   [
     'from the application UI or CLI',
     ['agents.improvements.evolve'],

@@ -1,0 +1,53 @@
+import { spawn, spawnSync } from 'node:child_process';
+import { chownSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { vi } from 'vitest';
+import { runProgram } from '../../kernel/run-program.js';
+import { freePort } from '../../platform/free-port.fixture.js';
+
+const debian = '/usr/lib/postgresql';
+const folders = [
+  ...(existsSync(debian) ? readdirSync(debian).map((version) => join(debian, version, 'bin')) : []),
+  ...(process.env.PATH ?? '').split(':'),
+];
+/** The folder of the server's programs, where it is installed. */
+export const postgresPrograms = folders.find((folder) => existsSync(join(folder, 'initdb')));
+
+/** A server of this test file alone, which closes it. It refuses to run as root. */
+export async function startPostgres(programs: string) {
+  const idOf = (flag: string) => Number(spawnSync('id', [flag, 'postgres'], { encoding: 'utf8' }).stdout);
+  const user = process.getuid?.() === 0 ? { uid: idOf('-u'), gid: idOf('-g') } : {};
+  // The temporary folder of a whole run of tests is closed to other users.
+  const home = mkdtempSync(join(user.uid ? '/tmp' : tmpdir(), 'postgres-'));
+  const password = 'open sesame';
+  writeFileSync(join(home, 'password'), password);
+  if (user.uid) for (const path of [home, join(home, 'password')]) chownSync(path, user.uid, user.gid);
+
+  const data = join(home, 'data');
+  const first = ['-D', data, '-U', 'owner', '-A', 'scram-sha-256', `--pwfile=${join(home, 'password')}`, '--no-sync'];
+  const made = spawnSync(join(programs, 'initdb'), first, { ...user, cwd: home, encoding: 'utf8' });
+  if (made.status !== 0) throw new Error(`initdb failed: ${made.stderr}`);
+  const port = await freePort();
+  const options = ['-D', data, '-p', `${port}`, '-k', home, '-h', '127.0.0.1', '-F'];
+  const server = spawn(join(programs, 'postgres'), options, { ...user, cwd: home, stdio: 'ignore' });
+  const ended = new Promise((resolve) => server.once('exit', resolve));
+  const close = async () => {
+    server.kill('SIGINT');
+    await ended;
+    rmSync(home, { recursive: true });
+  };
+  /** Asks the server as its owner, without the application. */
+  const sql = async (text: string) => {
+    const connection = ['-h', '127.0.0.1', '-p', `${port}`, '-U', 'owner', '-d', 'postgres'];
+    const { stdout } = await runProgram(join(programs, 'psql'), {
+      args: [...connection, '-XtAc', text],
+      env: { PGPASSWORD: password },
+      ...{ timeoutMs: 60_000, maxBytes: 10_000 },
+    });
+    return stdout.toString().trim();
+  };
+  await vi.waitFor(() => sql('SELECT 1'));
+  const config = { engine: 'postgresql', host: '127.0.0.1', port, database: 'postgres', username: 'owner' } as const;
+  return { config: { ...config, tls: 'disable' } as const, password, sql, close };
+}

@@ -1,0 +1,98 @@
+import type { DatabaseEngine } from '../../contracts/connections/database.js';
+import { DatabaseError } from './database-error.js';
+
+/** SQL Server has no read-only session, so nothing that writes, runs code, changes the session or waits may get there. */
+const refusedBySqlServer = new Set(
+  `insert update delete merge into exec execute create alter drop truncate grant deny revoke openrowset openquery
+  opendatasource bulk next use set waitfor dbcc backup restore shutdown kill reconfigure checkpoint revert setuser
+  writetext updatetext`.split(/\s+/),
+);
+
+/** Refuses whatever is not one single SELECT or WITH statement. The statement itself is never changed. */
+export function checkSql(sql: string, engine: DatabaseEngine): void {
+  const words = scan(sql, engine, '\'"`[');
+  // To PostgreSQL a bracket is an index and a back-tick an operator, and what follows them is no quotation.
+  if (engine === 'postgresql') scan(sql, engine, '\'"');
+  if (engine === 'mssql' && words.some((word) => refusedBySqlServer.has(word))) refuse('readonly-select-required');
+
+  const statement = sql.replace(/^(?:\s|--[^\n]*(?:\n|$)|\/\*[\s\S]*?\*\/)+/, '');
+  if (!/^(?:select|with)(?!\w)/i.test(statement)) refuse('readonly-select-required');
+}
+
+/** Goes over one statement, and gives its words outside comments and quotes in lower case. */
+function scan(sql: string, engine: DatabaseEngine, quotes: string): string[] {
+  const isPostgres = engine === 'postgresql';
+  const words: string[] = [];
+  let at = 0;
+  let isOver = false;
+  const take = (pattern: RegExp) => {
+    pattern.lastIndex = at;
+    const [text] = pattern.exec(sql) ?? [];
+    at += text?.length ?? 0;
+    return text;
+  };
+
+  while (at < sql.length) {
+    if (take(/\s+/y)) continue;
+    const comment = take(/--[^\n]*/y);
+    if (comment) {
+      // The servers end the comment there.
+      if (engine !== 'sqlite' && /\r(?!$)/.test(comment)) refuse('readonly-select-required');
+      continue;
+    }
+    if (sql.startsWith('/*', at)) {
+      at = endOfComment(sql, at);
+      continue;
+    }
+    if (isOver) refuse('single-statement-required');
+    if (take(/;/y)) {
+      isOver = true;
+      continue;
+    }
+    const quote = sql.charAt(at);
+    if (quotes.includes(quote)) {
+      at = endOfQuote(sql, at, quote === '[' ? ']' : quote);
+      continue;
+    }
+    const word = take(isPostgres ? /[a-z_\x80-\uffff][\w$\x80-\uffff]*/iy : /[a-z_]\w*/iy);
+    if (word) {
+      words.push(word.toLowerCase());
+      continue;
+    }
+    const dollars = isPostgres && take(/\$(?:[a-z_\x80-\uffff][\w\x80-\uffff]*)?\$/iy);
+    if (dollars) {
+      const end = sql.indexOf(dollars, at);
+      // Whether a quotation begins right behind a number or another one is a matter of the server's version.
+      if (end < 0 || /[\d$]/.test(sql.charAt(at - dollars.length - 1))) refuse('invalid-sql');
+      at = end + dollars.length;
+      continue;
+    }
+    at += 1;
+  }
+  return words;
+}
+
+/** Comments lie within comments. */
+function endOfComment(sql: string, start: number): number {
+  let depth = 0;
+  for (const { 0: mark, index } of sql.slice(start).matchAll(/\/\*|\*\//g)) {
+    depth += mark === '/*' ? 1 : -1;
+    if (depth === 0) return start + index + mark.length;
+  }
+  return refuse('invalid-sql');
+}
+
+function endOfQuote(sql: string, start: number, closing: string): number {
+  for (let at = start + 1; at < sql.length; at += 1) {
+    const character = sql.charAt(at);
+    if (character === '\\') refuse('use-parameters-for-escaped-values');
+    if (character !== closing) continue;
+    if (sql.charAt(at + 1) !== closing) return at + 1;
+    at += 1;
+  }
+  return refuse('invalid-sql');
+}
+
+function refuse(code: string): never {
+  throw new DatabaseError(code);
+}

@@ -1,0 +1,85 @@
+import { once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
+import pg from 'pg';
+import Cursor from 'pg-cursor';
+import type { CollectedRows } from './collected-rows.js';
+import { StatementError, type StatementFailure, type StatementFor } from './statement.js';
+
+/** Every value stays as the server has written it: no conversion can lose digits. */
+const types = { getTypeParser: () => (text: string) => text };
+const CLOSING_MS = 1_000;
+
+export async function run(
+  statement: StatementFor<'postgresql'>,
+  found: CollectedRows,
+  cancelled: AbortSignal,
+): Promise<void> {
+  const { sql, parameters, timeoutMs } = statement;
+  const client = clientFor(statement, {
+    connectionTimeoutMillis: 5_000,
+    statement_timeout: timeoutMs,
+    lock_timeout: Math.min(timeoutMs, 2_000),
+    idle_in_transaction_session_timeout: 5_000,
+  });
+  const gaveUp = once(cancelled, 'abort').then(() => Promise.reject(new StatementError('cancelled')));
+  gaveUp.catch(() => {}); // it counts only as long as nobody is there who could be told to cancel
+  await Promise.race([client.connect(), gaveUp]);
+  if (cancelled.aborted) throw new StatementError('cancelled');
+  cancelled.addEventListener('abort', () => void cancelBackend(statement, client));
+
+  await client.query('BEGIN TRANSACTION READ ONLY');
+  const cursor = client.query(new Cursor<unknown[]>(sql, [...parameters], { rowMode: 'array', types }));
+  try {
+    for (let isWanted = true; isWanted; ) {
+      const { row, fields } = await next(cursor);
+      found.columns = fields.map(({ name, dataTypeID }) => ({ name, type: String(dataTypeID) }));
+      isWanted = row !== undefined && found.add(row);
+    }
+  } finally {
+    const closed = cursor
+      .close()
+      .then(() => client.query('ROLLBACK'))
+      .then(() => client.end());
+    // A server that does not answer any more rolls back when the connection ends with this process.
+    await Promise.race([closed.catch(() => {}), wait(CLOSING_MS)]);
+  }
+}
+
+const next = (cursor: Cursor<unknown[]>) =>
+  new Promise<{ row: unknown[] | undefined; fields: pg.FieldDef[] }>((resolve, reject) => {
+    cursor.read(1, (error, rows, result) => (error ? reject(error) : resolve({ row: rows[0], fields: result.fields })));
+  });
+
+function clientFor({ config, password }: StatementFor<'postgresql'>, limits: pg.ClientConfig): pg.Client {
+  const { host, port, database, username: user, tls, ca } = config;
+  const client = new pg.Client({
+    ...{ host, port, database, user },
+    password: () => password ?? '', // as a mere text, an empty one is replaced by what the user's environment holds
+    ssl: tls === 'verify-full' && { rejectUnauthorized: true, ...(ca && { ca }) },
+    application_name: 'ziveveze-doz',
+    ...limits,
+  });
+  client.on('error', () => {}); // the pending call fails
+  return client;
+}
+
+/** The connection itself is busy, so another one has to ask. */
+async function cancelBackend(statement: StatementFor<'postgresql'>, busy: pg.Client): Promise<void> {
+  const control = clientFor(statement, { connectionTimeoutMillis: 2_000, statement_timeout: 2_000 });
+  try {
+    await control.connect();
+    await control.query('SELECT pg_cancel_backend($1)', [(busy as pg.Client & { processID: number }).processID]);
+  } catch {
+    // the statement's own time limit remains
+  } finally {
+    await control.end().catch(() => {});
+  }
+}
+
+const failures = new Map<unknown, StatementFailure>([
+  ['57014', 'timeout'],
+  ['55P03', 'lock-timeout'],
+  ['25006', 'query-rejected'],
+  ['42501', 'query-rejected'],
+]);
+export const failureOf = ({ code }: { code?: unknown }): StatementFailure => failures.get(code) ?? 'query-failed';

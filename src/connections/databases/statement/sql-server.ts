@@ -1,0 +1,99 @@
+import { Connection, Request, TYPES } from 'tedious';
+import type { CollectedRows } from './collected-rows.js';
+import { type Cell, StatementError, type StatementFailure, type StatementFor } from './statement.js';
+
+/** The client would round the values of these. */
+const exactNumeric = /^(?:decimal|numeric|money|smallmoney)/i;
+
+export async function run(
+  statement: StatementFor<'mssql'>,
+  found: CollectedRows,
+  cancelled: AbortSignal,
+): Promise<void> {
+  const connection = connectionFor(statement);
+  const close = () => connection.close();
+  cancelled.addEventListener('abort', close, { once: true });
+  try {
+    if (cancelled.aborted) throw new StatementError('cancelled');
+    await connected(connection);
+    cancelled.removeEventListener('abort', close);
+    if (cancelled.aborted) throw new StatementError('cancelled');
+    await execute(connection, statement, found, cancelled);
+  } finally {
+    close();
+  }
+}
+
+/** The client itself sends the password in the clear where the server says that it cannot encrypt. */
+class GuardedConnection extends Connection {
+  override async performTlsNegotiation(...call: Parameters<Connection['performTlsNegotiation']>): Promise<void> {
+    const [{ encryptionString }] = call;
+    if (this.config.options.encrypt && encryptionString !== 'ON' && encryptionString !== 'REQ') {
+      throw new StatementError('query-failed');
+    }
+    return super.performTlsNegotiation(...call);
+  }
+}
+
+function connectionFor({ config, password, timeoutMs }: StatementFor<'mssql'>): Connection {
+  const connection = new GuardedConnection({
+    server: config.host,
+    authentication: { type: 'default', options: { userName: config.username, password: password ?? '' } },
+    options: {
+      port: config.port,
+      database: config.database,
+      encrypt: config.tls === 'verify-full',
+      trustServerCertificate: false,
+      ...(config.ca && { cryptoCredentialsDetails: { ca: config.ca } }),
+      connectTimeout: Math.min(timeoutMs, 5_000),
+      requestTimeout: timeoutMs,
+      cancelTimeout: 3_000,
+      readOnlyIntent: true,
+      appName: 'ziveveze-doz',
+      useColumnNames: false,
+      rowCollectionOnRequestCompletion: false,
+    },
+  });
+  connection.on('error', () => {}); // the pending call fails
+  return connection;
+}
+
+const connected = (connection: Connection) =>
+  new Promise<void>((resolve, reject) => {
+    connection.once('end', () => reject(new StatementError('cancelled')));
+    connection.connect((error) => (error ? reject(error) : resolve()));
+  });
+
+const execute = (
+  connection: Connection,
+  { sql, parameters }: StatementFor<'mssql'>,
+  found: CollectedRows,
+  cancelled: AbortSignal,
+) =>
+  new Promise<void>((resolve, reject) => {
+    let isInexact = false;
+    const request = new Request(sql, (error) => {
+      if (isInexact) return reject(new StatementError('sqlserver-cast-exact-numeric-to-varchar'));
+      const isOurs = found.truncated && error && 'code' in error && error.code === 'ECANCEL';
+      return error && !isOurs ? reject(error) : resolve();
+    });
+    for (const [index, value] of parameters.entries()) request.addParameter(`p${index + 1}`, typeOf(value), value);
+    request.on('columnMetadata', (columns) => {
+      const list = Array.isArray(columns) ? columns : Object.values(columns);
+      found.columns = list.map(({ colName, type }) => ({ name: colName, type: type.name }));
+      isInexact ||= found.columns.some(({ type }) => exactNumeric.test(type));
+      if (isInexact) request.cancel();
+    });
+    request.on('row', (columns: { value: unknown }[]) => {
+      if (isInexact || found.truncated || cancelled.aborted) return;
+      if (!found.add(columns.map(({ value }) => value))) request.cancel();
+    });
+    cancelled.addEventListener('abort', () => request.cancel());
+    connection.execSql(request);
+  });
+
+const typeOf = (value: Cell) =>
+  typeof value === 'boolean' ? TYPES.Bit : typeof value === 'number' ? TYPES.Float : TYPES.NVarChar;
+
+export const failureOf = ({ code }: { code?: unknown }): StatementFailure =>
+  code === 'ETIMEOUT' ? 'timeout' : 'query-failed';
