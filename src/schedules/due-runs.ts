@@ -17,10 +17,11 @@ export interface Circumstances {
 
 /** Gives what is due to the agents that are free, and lets the rest wait. Without anything to do the state stays the same. */
 export async function claimDueRuns(
-  state: State,
+  saved: State,
   { isTaken, canSchedule, isAgentBusy }: Circumstances,
 ): Promise<{ state: State; claims: readonly Claim[] }> {
   const now = Date.now();
+  const state = rewound(saved, now);
   const waiting = new Map(state.runs.filter(isWaiting).map((run) => [run.scheduleId, run]));
   const isDue = ({ state, nextRunAt }: ScheduleSchema) =>
     state === 'enabled' && nextRunAt !== null && Date.parse(nextRunAt) <= now;
@@ -63,6 +64,23 @@ export function nextDue({ schedules, runs }: State): number {
   if (runs.some(isWaiting)) return 0;
   const enabled = schedules.filter(({ state }) => state === 'enabled');
   return Math.min(...enabled.map(({ nextRunAt }) => (nextRunAt === null ? Infinity : Date.parse(nextRunAt))));
+}
+
+/** When the clock has been set back, schedules would rest until the time that it showed before. */
+function rewound(state: State, now: number): State {
+  const late = state.schedules.filter((schedule) => schedule.state === 'enabled' && skipsTwo(schedule, now));
+  if (late.length === 0) return state;
+  return withSchedules(
+    state,
+    late.map((schedule) => ({ ...schedule, nextRunAt: nextOccurrence(schedule, now) })),
+  );
+}
+
+/** One may have run already: clocks are also set back by less than a second. */
+function skipsTwo(schedule: ScheduleSchema, now: number): boolean {
+  const first = nextOccurrence(schedule, now);
+  const second = first && nextOccurrence(schedule, Date.parse(first));
+  return Boolean(second && schedule.nextRunAt && Date.parse(second) < Date.parse(schedule.nextRunAt));
 }
 
 const isoTime = (instant: number): string => new Date(instant).toISOString();

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { access, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openTestHost } from '../host/host.fixture.js';
+import { ScheduleFile } from './schedule-file.js';
 
 const dueAtOnce = { prompt: 'Look after the lab.', firstRunAt: '2024-01-01T00:00:00Z', intervalMinutes: 60 };
 const refusal = (detail: string) => ({ error: { message: expect.stringContaining(detail) } });
@@ -57,4 +58,16 @@ test('the user hears of scheduled work that could not start, and of unknown agen
   expect(runs).toMatchObject([{ failure: 'execution.start: PROVIDER_CREDENTIAL_MISSING', publication: 'saved' }]);
   const record = JSON.parse(await readFile(join(directory, 'output', runs[0].outputPath), 'utf8'));
   expect(record).toMatchObject({ executionId: null, status: 'failed', publication: 'saved' });
+});
+
+test('a full disk is not told of as a mistake in the request', async () => {
+  const host = await openTestHost();
+  const agentId = await host.createAgent({ name: 'Writer' });
+  const full = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
+  vi.spyOn(ScheduleFile.prototype, 'revise').mockRejectedValue(full);
+  vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => void vi.restoreAllMocks());
+  expect(await host.ask('schedules.create', { ...dueAtOnce, id: randomUUID(), agentId })).toMatchObject({
+    error: { code: 'AGENT_STORAGE_FAILED', message: expect.stringContaining('no space left') },
+  });
 });

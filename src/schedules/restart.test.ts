@@ -2,6 +2,7 @@ import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
+import { ScheduleFile } from './schedule-file.js';
 import { ScheduledLab } from './scheduled-lab.fixture.js';
 
 afterEach(() => void vi.restoreAllMocks());
@@ -40,6 +41,27 @@ test.each<[string, (lab: ScheduledLab) => unknown, object]>([
   await lab.at('2024-01-01T01:00:00Z');
   await lab.end(before);
   expect(await lab.runs(schedule)).toMatchObject([{ status: 'succeeded' }, { status: 'failed' }]);
+});
+
+test('the end of a run waits for room on the disk', async () => {
+  const lab = await ScheduledLab.open('2024-01-01T00:00:00Z');
+  const { revise } = ScheduleFile.prototype;
+  vi.spyOn(ScheduleFile.prototype, 'revise').mockImplementation(async function (this: ScheduleFile, change) {
+    if (lab.disk === 'full') throw Object.assign(new Error('No space.'), { code: 'ENOSPC' });
+    return revise.call(this, change);
+  });
+  vi.spyOn(console, 'error').mockReturnValue();
+  const schedule = await lab.create({});
+  lab.start();
+  await lab.look();
+  const executionId = await lab.begun(0);
+  await vi.waitFor(async () => expect(await lab.runs(schedule)).toMatchObject([{ executionId }]));
+  lab.disk = 'full';
+  lab.outcomes.set(executionId, 'succeeded');
+  await wait(500);
+  lab.disk = 'sound';
+  await lab.idle();
+  expect(await lab.runs(schedule)).toMatchObject([{ status: 'succeeded', publication: 'saved' }]);
 });
 
 test('what could not be published gets another chance at the next start', async () => {

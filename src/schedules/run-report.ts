@@ -1,7 +1,6 @@
 import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
 import type { DataOf } from '../contracts/families.js';
 import type { ExecutionRecords } from '../executions/service.js';
-import { sha256 } from '../kernel/json.js';
 import type { OutputStore } from '../outputs/service.js';
 import type { SettingsStore } from '../settings/service.js';
 import type { Ask } from './ask.js';
@@ -28,15 +27,11 @@ export async function writeRunReport(services: ReportServices, workspace: string
   const answer = run.executionId === null ? '' : await answerOf(services.ask, run.executionId);
 
   const place = { ...store.outputPlace(), workspace };
-  const write = (path: string, kind: string, content: string) =>
-    outputs.write(
-      place,
-      { path, mode: 'override', content },
-      // The content is part of the key, or a record that has changed since would count as published.
-      { requestId: `schedule:${run.id}:${kind}:${sha256(content)}`, attribution },
-    );
-  await write(run.outputPath.replace(/result\.json$/, 'result.md'), 'md', reportText(run, answer));
-  await write(run.outputPath, 'json', JSON.stringify({ ...run, publication: 'saved' }, undefined, 2));
+  // Without a request id: the run itself knows whether it is published, and an output folder takes only so many ids.
+  const write = (path: string, content: string) =>
+    outputs.write(place, { path, mode: 'override', content }, { attribution });
+  await write(run.outputPath.replace(/result\.json$/, 'result.md'), reportText(run, answer));
+  await write(run.outputPath, JSON.stringify({ ...run, publication: 'saved' }, undefined, 2));
 }
 
 async function answerOf(ask: Ask, executionId: string): Promise<string> {

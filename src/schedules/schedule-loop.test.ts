@@ -70,6 +70,24 @@ test('what was missed while nobody was there is one run, and the times stay thos
   expect(now.nextRunAt).toBe('2024-01-04T11:15:00.000Z');
 });
 
+test('a clock that was wrong for a while does not silence a schedule, and nothing runs twice', async () => {
+  const lab = await ScheduledLab.open('2024-01-01T00:00:00Z');
+  lab.isQuick = true;
+  const schedule = await lab.create({ firstRunAt: '2024-01-01T01:00:00Z' });
+  lab.start();
+  const runsAfter = async (instant: string) => {
+    await lab.at(instant);
+    await lab.idle();
+    return (await lab.runs(schedule)).length;
+  };
+  expect(await runsAfter('2024-01-01T01:00:00.200Z')).toBe(1);
+  expect(await runsAfter('2024-01-01T00:59:59.900Z')).toBe(1);
+  expect(await runsAfter('2024-01-01T01:00:01Z')).toBe(1);
+  expect(await runsAfter('2030-01-01T00:00:00Z')).toBe(2);
+  expect(await runsAfter('2024-01-01T01:30:00Z')).toBe(2);
+  expect(await runsAfter('2024-01-01T02:00:00Z')).toBe(3);
+});
+
 test('an agent does one thing after the other; what waits takes in later times', async () => {
   const lab = await ScheduledLab.open('2024-01-01T00:00:00Z');
   const late = await lab.create({ firstRunAt: '2024-01-01T03:00:00+01:00', intervalMinutes: 1 });

@@ -12,6 +12,7 @@ const TICK_MS = 1_000;
 interface Rest {
   readonly file: ScheduleFile;
   readonly stamp: string | undefined;
+  readonly since: number;
   readonly until: number;
 }
 
@@ -60,7 +61,9 @@ export class ScheduleLoop {
   /** All that most seconds cost. */
   async #isResting(file: ScheduleFile): Promise<boolean> {
     const rest = this.#rest;
-    return rest?.file === file && Date.now() < rest.until && (await file.stamp()) === rest.stamp;
+    const now = Date.now();
+    if (rest?.file !== file || now < rest.since || now >= rest.until) return false;
+    return (await file.stamp()) === rest.stamp;
   }
 
   async #look(): Promise<void> {
@@ -92,7 +95,7 @@ export class ScheduleLoop {
     });
     if (state === before) {
       const isSettled = this.#unpublished.get(file.workspace)?.length === 0;
-      this.#rest = { file, stamp, until: isSettled ? nextDue(state) : 0 };
+      this.#rest = { file, stamp, since: Date.now(), until: isSettled ? nextDue(state) : 0 };
       return [];
     }
     if (this.#isStopped) return [];
