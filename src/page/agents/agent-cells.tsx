@@ -29,7 +29,9 @@ export function AgentCell({ agent }: Props) {
 
 export const TaskCell = ({ agent }: Props) => (
   <>
-    <p className="line-clamp-2 text-ink-2">{agentTask(agent)}</p>
+    <p title={agentTask(agent)} className="line-clamp-2 text-ink-2">
+      {agentTask(agent)}
+    </p>
     <ScheduleSummary agentId={agent.id} />
   </>
 );

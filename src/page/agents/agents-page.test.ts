@@ -63,6 +63,18 @@ test('a name and its menu are seen together in a small window', async () => {
   }
 });
 
+test('the keyboard stays in the page when the last agent in view is gone', async () => {
+  const host = hostWithAgents();
+  const agents = await new AgentsScreen(await openPage({ host })).open();
+  await agents.page.getByLabel('Search Agents').fill('Talker');
+  await agents.row('Ask Ulmira').waitFor({ state: 'detached' });
+  await agents.row('Talker').focus();
+  host.agents = host.agents.filter(({ id }) => id !== 'talker');
+  host.send('onAgentStateChanged', { workspaceDirectory: null, agentId: 'talker', kind: 'deleted' });
+  await agents.page.getByText('No Agents in this view.').waitFor();
+  await agents.page.locator('[role=tabpanel]:focus').waitFor();
+});
+
 test('a deletion says why it was refused, and sends the revision that the user has seen', async () => {
   const host = hostWithAgents();
   host.answers['agents.delete'] = () => refusal('AGENT_CONFLICT', 'agents.delete');

@@ -70,7 +70,7 @@ export function SchedulesDialog({ api, agentId, onClose }: Props) {
                 <span className="whitespace-pre-line">{failure}</span>
               </Notice>
             )}
-            {notice && <Notice tone="ok">{t(notice)}</Notice>}
+            {notice && <Notice tone={draft ? 'info' : 'ok'}>{t(notice)}</Notice>}
           </div>
         )}
         {draft && (

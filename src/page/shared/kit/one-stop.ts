@@ -24,7 +24,8 @@ export function oneStop(frame: HTMLElement | null): (() => void) | undefined {
     if (!stop?.isConnected) {
       const current = place === undefined ? frame.querySelector<HTMLElement>(currentRow) : undefined;
       stop = stopsIn(current ?? rows().find((row) => numberOf(row) >= (place ?? 0)) ?? rows().at(-1))[0];
-      if (hasFocus && document.activeElement?.contains(frame)) stop?.focus(); // it has fallen to what is around
+      const next = stop ?? frame.closest<HTMLElement>('[tabindex]'); // without rows, the keyboard goes on close by
+      if (hasFocus && document.activeElement?.contains(frame)) next?.focus(); // it has fallen to what is around
     }
     for (const control of frame.querySelectorAll<HTMLElement>(inRows)) control.tabIndex = control === stop ? 0 : -1;
   };
