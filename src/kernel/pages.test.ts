@@ -35,3 +35,14 @@ test('cursors are kept for equal places, and the oldest end first', () => {
   table.forget((place) => place.query === 'b');
   expect([second, third].map((cursor) => table.find(cursor)?.index)).toEqual([undefined, 40]);
 });
+
+test('cursors that hold too much in all end, but never those of the latest reading', () => {
+  const contentOf = ({ rows }: { rows: number[] }) => ({ content: rows, bytes: rows.length });
+  const table = new CursorTable<{ rows: number[]; index: number }>(9, { maxBytes: 5, contentOf });
+  const [first, second, third] = [Array(2).fill(1), Array(3).fill(1), Array(6).fill(1)];
+  const cursors = [first, second, second].map((rows, index) => table.issue({ rows, index }));
+  const left = () => cursors.filter((cursor) => table.find(cursor)).length;
+  expect(left()).toBe(3);
+  cursors.push(table.issue({ rows: third, index: 0 }), table.issue({ rows: third, index: 1 }));
+  expect(left()).toBe(2);
+});

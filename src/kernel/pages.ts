@@ -50,14 +50,24 @@ export const textIdentity = (text: string): { sha256: string; totalBytes: number
   totalBytes: Buffer.byteLength(text),
 });
 
+/** What places hold on to, such as a long list. Several may lead into the same. */
+export interface Holding<Place> {
+  readonly maxBytes: number;
+  /** About as many as it takes in memory. */
+  contentOf(place: Place): { readonly content: object; readonly bytes: number };
+}
+
 /**
  * Cursors for readings that are frozen when they begin. The same place, field by field, keeps its cursor; beyond
- * `capacity` the oldest cursor ends.
+ * `capacity`, or when they hold too much, the oldest cursors end.
  */
 export class CursorTable<Place extends object> {
   readonly #places = new Map<string, Place>();
 
-  constructor(private readonly capacity = 2_048) {}
+  constructor(
+    private readonly capacity = 2_048,
+    private readonly holding?: Holding<Place>,
+  ) {}
 
   issue(place: Place): string {
     for (const [cursor, held] of this.#places) if (sameFields(held, place)) return cursor;
@@ -65,7 +75,19 @@ export class CursorTable<Place extends object> {
     this.#places.set(cursor, place);
     const [oldest] = this.#places.keys();
     if (oldest !== undefined && this.#places.size > this.capacity) this.#places.delete(oldest);
+    if (this.holding) this.#makeRoom(this.holding);
     return cursor;
+  }
+
+  #makeRoom({ maxBytes, contentOf }: Holding<Place>): void {
+    const held = new Set<object>();
+    let sum = 0;
+    for (const [cursor, place] of [...this.#places].reverse()) {
+      const { content, bytes } = contentOf(place);
+      if (!held.has(content)) sum += bytes;
+      held.add(content);
+      if (sum > maxBytes && held.size > 1) this.#places.delete(cursor);
+    }
   }
 
   find(cursor: string): Place | undefined {

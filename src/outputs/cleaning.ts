@@ -6,6 +6,7 @@ import { CursorTable } from '../kernel/pages.js';
 import { archiveFiles } from './archive.js';
 import { allFiles } from './listing.js';
 import type { OutputFolder } from './output-folder.js';
+import { partByPart } from './part-by-part.js';
 
 /** The files of a group as the user was told of them. */
 interface Plan {
@@ -23,7 +24,7 @@ export class Cleaning {
       agentId === REMOVED_OUTPUT_GROUP
         ? await allFiles(folder, 'removed', undefined)
         : await allFiles(folder, '', agentId);
-    const files = await Promise.all(entries.map(({ path }) => folder.stat(path)));
+    const files = await partByPart(entries, ({ path }) => folder.stat(path));
     const token = this.#plans.issue({ root: folder.root, agentId, files });
     return { count: files.length, token, cleaned: false };
   }

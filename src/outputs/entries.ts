@@ -1,3 +1,5 @@
+import { chunks } from '../kernel/group.js';
+
 interface Block<Value> {
   readonly values: ReadonlyMap<string, Value>;
   /** Its members as JSON, each behind a comma. */
@@ -53,7 +55,7 @@ export class Entries<Value> {
     const tail = [...((open && (touched.get(open) ?? open.values)) ?? []), ...added];
     if (open) touched.delete(open);
     const replaced = new Map([...touched].map(([block, values]) => [block, blockOf(values)]));
-    const appended = chunks(tail).map((members) => blockOf(new Map(members)));
+    const appended = chunks(tail, BLOCK_SIZE).map((members) => blockOf(new Map(members)));
     const blocks = this.#blocks
       .filter((block) => block !== open)
       .map((block) => replaced.get(block) ?? block)
@@ -78,10 +80,4 @@ export class Entries<Value> {
 function blockOf<Value>(values: ReadonlyMap<string, Value>): Block<Value> {
   const members = Array.from(values, ([key, value]) => `,${JSON.stringify(key)}:${JSON.stringify(value)}`);
   return { values, json: Buffer.from(members.join('')) };
-}
-
-function chunks<Item>(items: readonly Item[]): Item[][] {
-  const found: Item[][] = [];
-  for (let start = 0; start < items.length; start += BLOCK_SIZE) found.push(items.slice(start, start + BLOCK_SIZE));
-  return found;
 }

@@ -11,7 +11,7 @@ const TICK_MS = 20;
 
 /** The SHA-256 of files. One that has not changed is not read again. */
 export class FileHashes {
-  readonly #known = new Recent<string, string>(50_000);
+  readonly #known = new Recent<string, string>(200_000);
   /** A long list would otherwise open more files than a process may. */
   readonly #lanes = Array.from({ length: 8 }, () => new SerialQueue());
   #next = 0;
@@ -21,19 +21,20 @@ export class FileHashes {
     const known = this.#known.get(stamp);
     if (known !== undefined) return known;
     const lane = this.#lanes[this.#next++ % this.#lanes.length] ?? new SerialQueue();
-    const sha256 = await lane.run(() => hashFile(path));
-    if (Date.now() - Number(entry.ctimeMs) > TICK_MS) this.#known.set(stamp, sha256);
+    const sha256 = await lane.run(() => hashFile(path, Number(entry.size)));
+    const age = Math.abs(Date.now() - Number(entry.ctimeMs)); // of the future, where the clock was set back
+    if (age > TICK_MS) this.#known.set(stamp, sha256);
     return sha256;
   }
 }
 
-async function hashFile(path: string): Promise<string> {
+async function hashFile(path: string, size: number): Promise<string> {
   const handle = await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
   try {
     const hash = createHash('sha256');
-    const piece = Buffer.allocUnsafeSlow(PIECE_BYTES);
+    const piece = Buffer.allocUnsafe(Math.min(size + 1, PIECE_BYTES)); // most files are small, and many
     for (;;) {
-      const { bytesRead } = await handle.read(piece, 0, PIECE_BYTES, null);
+      const { bytesRead } = await handle.read(piece, 0, piece.length, null);
       if (bytesRead === 0) return hash.digest('hex');
       hash.update(piece.subarray(0, bytesRead));
     }

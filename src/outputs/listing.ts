@@ -8,6 +8,7 @@ import { isMissing } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { isStateName } from '../kernel/output-root.js';
 import type { OutputFolder } from './output-folder.js';
+import { partByPart } from './part-by-part.js';
 import { treeBelow } from './tree.js';
 
 /** Whose files are meant: those of an agent, those of nobody for null, and all without it. */
@@ -27,7 +28,7 @@ export async function allFiles(
 ): Promise<OutputEntrySchema[]> {
   const manifest = await folder.manifest.read();
   const { files } = await treeBelow(folder, directory, agentId === undefined ? undefined : isRemoved);
-  const entries = files.map(async (file): Promise<OutputEntrySchema[]> => {
+  const entries = await partByPart(files, async (file): Promise<OutputEntrySchema[]> => {
     const known = await folder.verified(manifest, file);
     const agents = known ? agentsOf(known) : [];
     if (agentId === null ? agents.length > 0 : agentId !== undefined && !agents.includes(agentId)) return [];
@@ -42,9 +43,7 @@ export async function allFiles(
       },
     ];
   });
-  return (await Promise.all(entries))
-    .flat()
-    .sort((left, right) => byTime(left, right) || compareTexts(left.path, right.path));
+  return entries.flat().sort((left, right) => byTime(left, right) || compareTexts(left.path, right.path));
 }
 
 const byTime = ({ updatedAt: left = '' }: OutputEntrySchema, { updatedAt: right = '' }: OutputEntrySchema): number =>
@@ -69,7 +68,7 @@ export async function directoryEntries(
     if (!isFolder) return (owners.get(path) ?? null) === agentId;
     return agentId === null || [...owners].some(([owned, id]) => id === agentId && owned.startsWith(`${path}/`));
   };
-  const entries = names.sort(byCodeUnits).map(async (name): Promise<OutputEntrySchema[]> => {
+  const entries = await partByPart(names.sort(byCodeUnits), async (name): Promise<OutputEntrySchema[]> => {
     if (name === 'deleted' || isStateName(name)) return [];
     const path = directory === '' ? name : `${directory}/${name}`;
     const entry = await entryAt(join(absolute, name));
@@ -78,7 +77,7 @@ export async function directoryEntries(
       entry.isFile() ? { path, kind: 'file', bytes: Number(entry.size) } : { path, kind: 'directory', bytes: null },
     ];
   });
-  return (await Promise.all(entries)).flat();
+  return entries.flat();
 }
 
 const byCodeUnits = (left: string, right: string): number => Number(left > right) - Number(left < right);
@@ -107,9 +106,7 @@ async function knownFiles(
 ): Promise<OutputWriteResultSchema[]> {
   const manifest = await folder.manifest.read();
   const files = new Map((await treeBelow(folder, '')).files.map((file) => [file.path, file]));
-  const known = Array.from(manifest.files, async ([path]) => {
-    const file = isWanted(path) && files.get(path);
-    return file ? folder.verified(manifest, file) : undefined;
-  });
-  return (await Promise.all(known)).filter((entry) => entry !== undefined);
+  const wanted = Array.from(manifest.files).flatMap(([path]) => (isWanted(path) && files.get(path)) || []);
+  const known = await partByPart(wanted, (file) => folder.verified(manifest, file));
+  return known.filter((entry) => entry !== undefined);
 }

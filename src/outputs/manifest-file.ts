@@ -72,7 +72,8 @@ async function writePieces(path: string, pieces: readonly Buffer[]): Promise<voi
   try {
     const { bytesWritten } = await handle.writev(pieces);
     const bytes = pieces.reduce((sum, { length }) => sum + length, 0);
-    if (bytesWritten < bytes) throw new Error(`Only ${bytesWritten} of ${bytes} bytes fit on the disk.`);
+    if (bytesWritten === bytes) return;
+    throw Object.assign(new Error(`Only ${bytesWritten} of ${bytes} bytes fit on the disk.`), { code: 'ENOSPC' });
   } finally {
     await handle.close();
   }

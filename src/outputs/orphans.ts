@@ -15,6 +15,7 @@ export async function putOrphansAside({ store, agents, schedules, outputs }: Orp
   if (!liveAgentIds) return; // the registry is not whole, so nobody can tell who is gone
   const place = store.outputPlace();
   for (const agentId of await schedules.orphanAgentIds(liveAgentIds)) {
+    if ((await agents.retainedIds())?.has(agentId) !== false) continue; // created since
     await schedules.deleteAgent(agentId, (retiredFolders) =>
       outputs.archiveRemoved(place, { liveAgentIds, retiredFolders }),
     );

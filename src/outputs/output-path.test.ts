@@ -7,6 +7,7 @@ test.each([
   ['a'.repeat(240)],
   [`removed/${'a/'.repeat(507)}bc`],
   ['報'.repeat(85)],
+  ['🌹.md'],
 ])('%.30s is a path', (path) => {
   expect(outputSegments(path).join('/')).toBe(path);
 });
@@ -20,6 +21,7 @@ test.each([
   ['a\\b'],
   ['C:x'],
   ['a\u001fb'],
+  ['a\ud83cb'],
   ['a./b'],
   ['a/b '],
   ['x/.RURAVO-x/y'],

@@ -16,7 +16,7 @@ export function outputSegments(path: string): string[] {
   const isWrong =
     path.length > (first === 'removed' ? MAX_PATH_CHARS : MAX_LIVE_CHARS) ||
     isAbsolute(path) ||
-    /[\\:]/.test(path) ||
+    /[\\:\p{Surrogate}]/u.test(path) || // half a character would have another name on the disk
     [...path].some((character) => character < ' ') ||
     first.toLowerCase() === 'deleted' ||
     !segments.every(isName);

@@ -36,6 +36,11 @@ export class OutputLab {
     return this.store;
   }
 
+  /** As the application's own services write what they keep account of themselves. */
+  keep(path: string, content: string): Promise<OutputWriteResultSchema> {
+    return this.store.write(this, { mode: 'override', path, content }, { attribution: byUser });
+  }
+
   write(
     path: string,
     content: string,

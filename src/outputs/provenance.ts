@@ -1,40 +1,70 @@
-import { lstat } from 'node:fs/promises';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import { isInside } from '../kernel/canonical-path.js';
 import { failedWith } from '../kernel/errors.js';
+import { entryAt } from '../kernel/managed-path.js';
 import type { OutputFolder } from './output-folder.js';
 import { outputSegments, STATE_FOLDER } from './output-path.js';
 
-/** The accounts whose data went into a file, or into anything below a folder; with an empty path, into anything at all. */
-export async function connectionSources(folder: OutputFolder, path: string): Promise<ConnectionBindingsSchema> {
-  if (path !== '') outputSegments(path);
+/** Many disks take names for the same that differ in case, or in how an accent is written. */
+const folded = (path: string): string => path.normalize('NFC').toLowerCase();
+
+/**
+ * The accounts whose data went into some files, or into anything below some folders; with an empty path, into anything
+ * at all.
+ */
+export async function connectionSources(
+  folder: OutputFolder,
+  paths: readonly string[],
+): Promise<ConnectionBindingsSchema> {
+  for (const path of paths) if (path !== '') outputSegments(path);
   const { files } = await folder.manifest.read();
-  const named = Array.from(files).filter(([key]) => path === '' || `${key}/`.startsWith(`${path}/`));
+  const asked = new Set(paths.map(folded));
+  const named = Array.from(files).filter(([key]) => placesOf(folded(key)).some((place) => asked.has(place)));
   return mergeConnectionSources(
     [],
     named.flatMap(([, { attribution }]) => attribution.connectionSources ?? []),
   );
 }
 
-/** The output folder that a file of the workspace lies in, if any, with its path there. */
-export async function outputFolderOf(
-  file: string,
-  workspace: string,
-): Promise<{ root: string; path: string } | undefined> {
-  const [absolute, top] = [resolve(file), resolve(workspace)];
-  if (!isInside(top, absolute)) return undefined;
-  for (let folder = absolute; ; folder = dirname(folder)) {
-    if (await hasManifest(folder)) {
-      return { root: folder, path: relative(folder, absolute).split(sep).join('/') };
-    }
-    if (folder === top) return undefined;
+/** The path itself and those of all folders above it: "", "a", "a/b" for "a/b". */
+const placesOf = (path: string): string[] => [
+  '',
+  ...Array.from(path.matchAll(/\/|$/g), ({ index }) => path.slice(0, index)),
+];
+
+/** The output folders that some files of the workspace lie in, with their paths there. */
+export async function outputFoldersOf(files: readonly string[], workspace: string): Promise<Map<string, string[]>> {
+  const top = resolve(workspace);
+  // A search asks for thousands of files at once, most of them in few folders.
+  const roots = new Map<string, Promise<string | undefined>>();
+  const find = async (place: string): Promise<string | undefined> => {
+    if (await hasManifest(place)) return place;
+    return place === top ? undefined : rootOf(dirname(place));
+  };
+  const rootOf = (place: string): Promise<string | undefined> => {
+    const root = roots.get(place) ?? find(place);
+    roots.set(place, root);
+    return root;
+  };
+  const inside = files.map((file) => resolve(file)).filter((file) => isInside(top, file));
+  const found = new Map<string, string[]>();
+  for (const [index, root] of (await Promise.all(inside.map(rootOf))).entries()) {
+    if (root === undefined) continue;
+    const paths = found.get(root) ?? [];
+    paths.push(
+      relative(root, inside[index] ?? root)
+        .split(sep)
+        .join('/'),
+    );
+    found.set(root, paths);
   }
+  return found;
 }
 
 async function hasManifest(folder: string): Promise<boolean> {
   try {
-    return (await lstat(join(folder, STATE_FOLDER, 'manifest.json'))).isFile();
+    return (await entryAt(join(folder, STATE_FOLDER, 'manifest.json')))?.isFile() ?? false;
   } catch (error) {
     if (failedWith(error, 'ENOENT', 'ENOTDIR')) return false;
     throw error;

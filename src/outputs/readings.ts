@@ -28,12 +28,24 @@ interface Places {
 type Place = { [Kind in keyof Places]: { kind: Kind; root: string; offset: number } & Places[Kind] }[keyof Places];
 type PlaceOf<Kind extends keyof Places> = Extract<Place, { kind: Kind }>;
 
+/** Whoever looks at a long list again and again leaves a cursor each time. */
+const contentOf = (place: Place) => {
+  switch (place.kind) {
+    case 'groups':
+      return { content: place.agentIds, bytes: 50 * place.agentIds.length };
+    case 'list':
+      return { content: place.entries, bytes: 300 * place.entries.length };
+    case 'read':
+      return { content: place.snapshot, bytes: place.snapshot.totalBytes };
+  }
+};
+
 const PAGE_SIZE = 10;
 const PAGE_CHARS = 700;
 
 /** Lists and texts in pages. The later ones show what was there at the first, whatever has been written since. */
 export class Readings {
-  readonly #places = new CursorTable<Place>();
+  readonly #places = new CursorTable<Place>(2_048, { maxBytes: 50_000_000, contentOf });
   /** So that a file whose beginning is read again and again is held once. */
   readonly #texts = new Recent<string, TextSnapshot>(16);
 

@@ -41,6 +41,7 @@ const cleanAll = async () => {
 const before = { 'log.md': 'first', 'notes/mine.txt': 'mine' };
 const changes: [name: string, change: () => Promise<unknown>, after: Record<string, string>][] = [
   ['a new file', () => lab.write('notes/new.md', 'new', repeated), { ...before, 'notes/new.md': 'new' }],
+  ['a change without a key', () => lab.keep('log.md', 'second'), { ...before, 'log.md': 'second' }],
   ['an append', () => lab.write('log.md', '+', { ...repeated, mode: 'append' }), { ...before, 'log.md': 'first+' }],
   ['a removal', cleanAll, {}],
 ];
@@ -74,7 +75,7 @@ test.each(changes)('%s that a kill cuts short at any step is finished or undone'
     await closeLab();
     await openLab();
     isDone = await survives(change, steps);
-    if ('log.md' in after) expect(await lab.text('log.md'), `${steps} steps`).toMatch(/^first\+?$/);
+    if ('log.md' in after) expect(await lab.text('log.md'), `${steps} steps`).toMatch(/^(first\+?|second)$/);
 
     const lookAgain = () => lab.reopened().list(lab, {});
     for (let more = 0; !(await survives(lookAgain, more)); more++); // every new start is killed a little later
@@ -100,7 +101,9 @@ test.each(changes)('%s that fails at any step changes nothing', async (_, change
     isDone = disk.left < Number.POSITIVE_INFINITY;
     disk.left = Number.POSITIVE_INFINITY;
     expect(await liveFiles(), `${steps} steps`).toEqual(failure ? before : after);
-    if (failure) expect(failure, `${steps} steps`).toMatchObject({ code: 'OUTPUT_WRITE_FAILED' });
+    const help = [{ value: 'output.read' }, { type: 'human', value: expect.stringContaining('ENOSPC') }];
+    const told = { code: 'OUTPUT_WRITE_FAILED', amend: { nextActions: help } };
+    if (failure) expect(failure, `${steps} steps`).toMatchObject(told);
     if (failure) await change();
     expect(await liveFiles()).toEqual(after);
   }
@@ -121,7 +124,7 @@ test('a disk that turns read-only leaves an append undone, or uncertain and done
     );
     disk.left = Number.POSITIVE_INFINITY;
     isDone = !failure;
-    const hint = failure?.amend?.nextActions?.at(-1).value;
+    const [hint] = /^Inspect.*/.exec(failure?.amend?.nextActions?.at(-1).value) ?? [];
     if (hint) uncertain.push(hint);
     await lab.store.list(lab, {});
     expect(await liveFiles(), `${steps} steps`).toEqual({ ...before, 'log.md': hint || isDone ? 'first+' : 'first' });

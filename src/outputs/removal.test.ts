@@ -112,11 +112,14 @@ test('accounts are told of a file, of what lies below a folder, and of files tha
   const ids = async (sources: Promise<{ connectionId: string }[]>) =>
     (await sources).map(({ connectionId }) => connectionId);
   expect(await ids(lab.store.connectionSources(lab, 'x'))).toEqual([first]);
+  expect(await ids(lab.store.connectionSources(lab, 'X/A.md'))).toEqual([first]); // on many disks it is the same file
   expect(await ids(lab.store.connectionSources(lab))).toEqual([first, second].sort());
 
-  const ofFile = (path: string) => lab.store.connectionSourcesForFile(path, lab.workspace);
+  const ofFile = (...paths: string[]) => lab.store.connectionSourcesForFiles(paths, lab.workspace);
   expect(await ids(ofFile(join(lab.root, 'x/a.md')))).toEqual([first]);
   expect(await ids(ofFile(lab.root))).toHaveLength(2);
+  const several = ['x-b.md', 'x/a.md', 'x/never.md'].map((path) => join(lab.root, path));
+  expect(await ids(ofFile(...several, '/etc/hosts'))).toEqual([first, second].sort());
   expect(await ofFile(join(lab.workspace, 'else.md'))).toEqual([]);
   expect(await ofFile('/etc/hosts')).toEqual([]);
   await writeFile(join(lab.root, '.ruravo/manifest.json'), '{');

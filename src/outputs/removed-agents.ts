@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { failedWith, isMissing } from '../kernel/errors.js';
 import { archiveFiles } from './archive.js';
 import type { OutputFile, OutputFolder } from './output-folder.js';
+import { partByPart } from './part-by-part.js';
 import { treeBelow } from './tree.js';
 
 export interface RemovedAgents {
@@ -19,7 +20,8 @@ export async function archiveRemovedAgents(
 ): Promise<{ path: string; archivePath: string }[]> {
   const manifest = await folder.manifest.read();
   const { files, folders } = await treeBelow(folder, '', (path) => path === 'removed');
-  const isRetired = (path: string) => retiredFolders.some((retired) => `${path}/`.startsWith(`${retired}/`));
+  const retired = new Set(retiredFolders); // one for each run that there ever was
+  const isRetired = (path: string) => pathsTo(path).some((folder) => retired.has(folder));
   const isLeft = (path: string) => {
     const [top, agentId] = path.split('/');
     return top === 'agents' && agentId !== undefined && !liveAgentIds.has(agentId);
@@ -32,13 +34,19 @@ export async function archiveRemovedAgents(
     const isInFolder = isRetired(file.path) || (isLeft(file.path) && file.path.split('/').length > 2);
     return isInFolder || (ids.length > 0 && (await folder.verified(manifest, file)) !== undefined);
   };
-  const gone = await Promise.all(files.map(isGone));
+  const gone = await partByPart(files, isGone);
   const paths = files.filter((_, index) => gone[index]).map(({ path }) => path);
   const place = await archiveFiles(folder, paths, 'removed');
 
   for (const path of folders) if (isLeft(path) || isRetired(path)) await removeIfEmpty(join(folder.root, path));
   return paths.map((path) => ({ path, archivePath: `${place}/${path}` }));
 }
+
+/** The path itself and the folders around it. */
+const pathsTo = (path: string): string[] => {
+  const segments = path.split('/');
+  return segments.map((_, index) => segments.slice(0, index + 1).join('/'));
+};
 
 async function removeIfEmpty(folder: string): Promise<void> {
   await rmdir(folder).catch((error) => {

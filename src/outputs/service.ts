@@ -1,4 +1,4 @@
-import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
+import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import { Refusal } from '../contracts/operation.js';
 import type { OutputGroupsSchema, OutputListSchema } from '../contracts/outputs/output-listing.js';
 import type { OutputPreviewSchema, OutputReadSchema } from '../contracts/outputs/output-reading.js';
@@ -15,7 +15,7 @@ import { generateOfficeDocument } from './documents/office-documents.js';
 import { convertedReport, generatedDocument } from './generated-content.js';
 import { OutputFolder } from './output-folder.js';
 import { Previews } from './previews.js';
-import { connectionSources, outputFolderOf } from './provenance.js';
+import { connectionSources, outputFoldersOf } from './provenance.js';
 import { Readings } from './readings.js';
 import { explainUnexpected } from './refusals.js';
 import { archiveRemovedAgents, type RemovedAgents } from './removed-agents.js';
@@ -148,13 +148,16 @@ export class OutputStore {
 
   /** The accounts whose data went into a file or a folder; without a path, into anything ever published. */
   connectionSources(place: OutputPlace, path = ''): Promise<ConnectionBindingsSchema> {
-    return this.#look(place, (folder) => connectionSources(folder, path));
+    return this.#look(place, (folder) => connectionSources(folder, [path]));
   }
 
-  /** The same for any file of a workspace, by its absolute path. */
-  async connectionSourcesForFile(file: string, workspace: string): Promise<ConnectionBindingsSchema> {
-    const found = await outputFolderOf(file, workspace);
-    return found ? this.connectionSources({ workspace, configured: found.root }, found.path) : [];
+  /** The same for any files of a workspace, by their absolute paths. */
+  async connectionSourcesForFiles(files: readonly string[], workspace: string): Promise<ConnectionBindingsSchema> {
+    const found = await outputFoldersOf(files, workspace);
+    const sources = Array.from(found, ([configured, paths]) =>
+      this.#look({ workspace, configured }, (folder) => connectionSources(folder, paths)),
+    );
+    return mergeConnectionSources([], (await Promise.all(sources)).flat());
   }
 
   clean(place: OutputPlace, input: OutputCleanSchema) {

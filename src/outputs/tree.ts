@@ -5,6 +5,7 @@ import { entryAt } from '../kernel/managed-path.js';
 import { isStateName } from '../kernel/output-root.js';
 import type { OutputFile, OutputFolder } from './output-folder.js';
 import { isOutputPath } from './output-path.js';
+import { partByPart } from './part-by-part.js';
 
 export interface Tree {
   readonly files: readonly OutputFile[];
@@ -12,7 +13,11 @@ export interface Tree {
   readonly folders: readonly string[];
 }
 
-const empty: Tree = { files: [], folders: [] };
+interface Place {
+  readonly path: string;
+  readonly absolute: string;
+  readonly isFolder: boolean;
+}
 
 /**
  * The live files at any depth below a folder, which is the whole output folder for an empty path. Links, archives and what
@@ -24,21 +29,33 @@ export async function treeBelow(
   isSkipped: (path: string) => boolean = () => false,
 ): Promise<Tree> {
   const absolute = directory === '' ? folder.root : (await folder.find(directory)).path;
+  let files: Place[] = [];
+  let folders: Place[] = [];
+  for (let level: Place[] = [{ path: directory, absolute, isFolder: true }]; level.length > 0; ) {
+    const inside = (await partByPart(level, placesIn)).flat();
+    const places = inside.filter(({ path }) => !isSkipped(path) && isOutputPath(path));
+    level = places.filter(({ isFolder }) => isFolder);
+    folders = level.concat(folders);
+    files = files.concat(places.filter(({ isFolder }) => !isFolder));
+  }
+  return { files: (await partByPart(files, fileAt)).flat(), folders: folders.map(({ path }) => path) };
+}
+
+async function placesIn({ path, absolute }: Place): Promise<Place[]> {
   const entries = await readdir(absolute, { withFileTypes: true }).catch((error) => {
     if (isMissing(error)) return [];
     throw error;
   });
-  const trees = entries.map(async (entry): Promise<Tree> => {
-    const path = directory === '' ? entry.name : `${directory}/${entry.name}`;
-    if (entry.name === 'deleted' || isStateName(entry.name) || isSkipped(path) || !isOutputPath(path)) return empty;
-    if (entry.isDirectory()) {
-      const { files, folders } = await treeBelow(folder, path, isSkipped);
-      return { files, folders: [...folders, path] };
-    }
-    const place = join(absolute, entry.name);
-    const stats = await entryAt(place);
-    return stats?.isFile() ? { files: [{ path, absolute: place, entry: stats }], folders: [] } : empty;
-  });
-  const found = await Promise.all(trees);
-  return { files: found.flatMap(({ files }) => files), folders: found.flatMap(({ folders }) => folders) };
+  return entries
+    .filter((entry) => (entry.isFile() || entry.isDirectory()) && entry.name !== 'deleted' && !isStateName(entry.name))
+    .map((entry) => ({
+      path: path === '' ? entry.name : `${path}/${entry.name}`,
+      absolute: join(absolute, entry.name),
+      isFolder: entry.isDirectory(),
+    }));
+}
+
+async function fileAt({ path, absolute }: Place): Promise<OutputFile[]> {
+  const entry = await entryAt(absolute);
+  return entry?.isFile() ? [{ path, absolute, entry }] : [];
 }

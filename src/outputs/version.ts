@@ -6,16 +6,18 @@ import { moveOver } from '../kernel/atomic-file.js';
 import { isMissing } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { removeTree } from '../kernel/remove-tree.js';
+import type { Change } from './entries.js';
 import type { Manifest, ManifestChange, ReceiptSchema } from './manifest.js';
 import type { OutputFolder } from './output-folder.js';
 import { tellUnchanged, uncertainRefusal } from './refusals.js';
 
-/** A new version of a file, as its receipt tells of it. */
+/** Where a new version of a file is, and the one before it. */
 export type Version = Pick<OutputWriteResultSchema, 'path' | 'revision' | 'archivePath'>;
 
 export interface Publication {
-  readonly requestId: string;
-  readonly receipt: ReceiptSchema;
+  readonly result: OutputWriteResultSchema;
+  /** Answers the request when it is repeated. */
+  readonly receipts: readonly Change<ReceiptSchema>[];
   readonly bytes: Uint8Array;
   /** Refuses when the version is no longer wanted. */
   readonly refuseIfCancelled: () => void;
@@ -30,11 +32,10 @@ const failed = tellUnchanged('Output could not be published. Previous live conte
 export async function publishVersion(
   folder: OutputFolder,
   manifest: Manifest,
-  { requestId, receipt, bytes, refuseIfCancelled }: Publication,
+  { result, receipts, bytes, refuseIfCancelled }: Publication,
 ): Promise<void> {
-  const { result } = receipt;
   const target = join(folder.root, result.path);
-  const change = versionChange(manifest, requestId, receipt);
+  const change = versionChange(manifest, result, receipts);
   const staged = await folder.manifest.stage(result.revision, manifest, change).catch(failed);
   let isPublished = false;
   try {
@@ -57,15 +58,18 @@ export async function publishVersion(
   }
 }
 
-export function versionChange(manifest: Manifest, requestId: string, receipt: ReceiptSchema): ManifestChange {
-  const { result } = receipt;
+export function versionChange(
+  manifest: Manifest,
+  result: OutputWriteResultSchema,
+  receipts: Publication['receipts'],
+): ManifestChange {
   const previous = manifest.files.get(result.path);
   return {
     files: [
       [result.path, result],
       ...(result.archivePath !== null && previous ? [[result.archivePath, previous] as const] : []),
     ],
-    receipts: [[requestId, receipt]],
+    receipts,
   };
 }
 

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
 import { sha256 } from '../kernel/json.js';
 import { byAgent, byUser, OutputLab } from './output-store.fixture.js';
+import { OutputStore } from './service.js';
 
 let lab: OutputLab;
 beforeEach(async () => {
@@ -66,6 +67,18 @@ test('a repeated request gets the first result, whatever has happened since; ano
   ]) {
     await expect(lab.write('a.md', '1', other)).rejects.toThrow('already belongs to different content');
   }
+});
+
+test('a write without a key is known by the file that stands there, and takes none of the room for keys', async () => {
+  const first = await lab.keep('run/result.md', 'done');
+  lab.reopened();
+  expect(await lab.keep('run/result.md', 'done')).toEqual(first);
+  const second = await lab.keep('run/result.md', 'failed');
+  expect(await lab.text(`${second.archivePath}`)).toBe('done');
+  await lab.place('run/result.md', 'by hand');
+  expect(await lab.keep('run/result.md', 'failed')).not.toEqual(second);
+  expect(await lab.text('run/result.md')).toBe('failed');
+  expect((await lab.manifest()).receipts).toEqual({});
 });
 
 const refusals: [string, () => Promise<unknown>, code: string, detail: string][] = [
@@ -149,6 +162,16 @@ test('Office files are made from their description, once for each request', asyn
   );
 });
 
+test('a file that somebody puts there while a document is made is kept', async () => {
+  const store = new OutputStore(lab.workspace, async () => {
+    await lab.place('plan.docx', 'mine');
+    return Buffer.from('PK');
+  });
+  const artifact = { format: 'docx' as const, title: 'Plan', blocks: [{ type: 'paragraph' as const, text: 'First' }] };
+  const { archivePath } = await store.publish(lab, { path: 'plan.docx', artifact }, { attribution: byUser });
+  expect(await lab.text(`${archivePath}`)).toBe('mine');
+});
+
 const report = (title: string, label = 'Sales') =>
   JSON.stringify({
     schemaVersion: 1,
@@ -176,6 +199,7 @@ test('a full manifest takes no new request but answers the old ones, and a damag
   await writeFile(place, full);
   expect(await lab.write('a.md', '1', { requestId: 'k' })).toEqual(first);
   await expect(lab.write('b.md', '1')).rejects.toThrow('10000 write-receipt limit');
+  expect(await lab.keep('run/result.md', '1')).toMatchObject({ path: 'run/result.md' });
 
   await writeFile(place, full.slice(0, -1));
   await expect(lab.write('b.md', '1')).rejects.toThrow('Restore .ruravo/manifest.json');

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import { Refusal } from '../contracts/operation.js';
-import type {
-  OutputAttributionSchema,
-  OutputDiagnosticsSchema,
+import {
+  type OutputAttributionSchema,
+  type OutputDiagnosticsSchema,
   OutputWriteResultSchema,
 } from '../contracts/outputs/output-result.js';
 import type { OutputWriteSchema } from '../contracts/outputs/output-write.js';
@@ -12,14 +12,14 @@ import { canonicalJson, sha256 } from '../kernel/json.js';
 import { pathRefusal } from '../kernel/output-root.js';
 import { composedContent, readOutputText } from './content.js';
 import { MAX_BINARY_OUTPUT_BYTES, MAX_FILE_BYTES } from './limits.js';
-import { type Manifest, ReceiptSchema } from './manifest.js';
+import type { Manifest, ReceiptSchema } from './manifest.js';
 import type { OutputFolder } from './output-folder.js';
 import { outputSegments } from './output-path.js';
 import { publishVersion } from './version.js';
 
 export interface WriteOptions {
-  /** The same request under the same id is written once. */
-  readonly requestId: string;
+  /** The same request under the same id is written once. Without an id, what stands there already is not written again. */
+  readonly requestId?: string;
   readonly attribution: OutputAttributionSchema;
   /** Asked until the file is in place. */
   readonly isCancelled?: () => boolean;
@@ -59,7 +59,7 @@ export async function writeOutput(
   const { path: target, entry } = await folder.find(path, true);
   const manifest = await folder.manifest.read();
   const fingerprint = fingerprintOf(request, attribution, generated);
-  const known = receiptOf(manifest, requestId, fingerprint);
+  const known = requestId === undefined ? undefined : receiptOf(manifest, requestId, fingerprint);
   if (known) return { result: known.result, isNew: false };
   if (generated && entry && (!entry.isFile() || entry.size > MAX_BINARY_OUTPUT_BYTES)) {
     throw new Refusal('OUTPUT_WRITE_FAILED', 'Existing binary output must be a regular file up to 10 MiB.');
@@ -74,23 +74,27 @@ export async function writeOutput(
   if (bytes.length > (generated ? MAX_BINARY_OUTPUT_BYTES : MAX_FILE_BYTES)) {
     throw new Refusal('OUTPUT_WRITE_FAILED', 'Generated output exceeds the file size limit.');
   }
+  const digest = sha256(bytes);
+  const { entry: previous } = await folder.find(path); // documents take a while, and somebody may have put a file there
+  if (requestId === undefined && previous) {
+    const standing = await folder.verified(manifest, { path, absolute: target, entry: previous });
+    if (standing?.sha256 === digest) return { result: standing, isNew: false };
+  }
   const revision = randomUUID();
   const diagnostics = isDiagnosed ? diagnosticsOf(content) : undefined;
-  const receipt = ReceiptSchema.parse({
-    fingerprint,
-    result: {
-      path,
-      revision,
-      bytes: bytes.length,
-      sha256: sha256(bytes),
-      archivePath: entry ? `deleted/${revision}/${path}` : null,
-      ...origin(manifest, path, attribution),
-      writtenAt: new Date().toISOString(),
-      ...(diagnostics && { diagnostics }),
-    },
+  const result = OutputWriteResultSchema.parse({
+    path,
+    revision,
+    bytes: bytes.length,
+    sha256: digest,
+    archivePath: previous ? `deleted/${revision}/${path}` : null,
+    ...origin(manifest, path, attribution),
+    writtenAt: new Date().toISOString(),
+    ...(diagnostics && { diagnostics }),
   });
-  await publishVersion(folder, manifest, { requestId, receipt, bytes, refuseIfCancelled });
-  return { result: receipt.result, isNew: true };
+  const receipts = requestId === undefined ? [] : [[requestId, { fingerprint, result }] as const];
+  await publishVersion(folder, manifest, { result, receipts, bytes, refuseIfCancelled });
+  return { result, isNew: true };
 }
 
 /** Undefined for a new request that can be taken. */
