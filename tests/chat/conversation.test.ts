@@ -6,6 +6,7 @@ import { openChat } from './open-chat.js';
 
 const patience = { timeout: 10_000 };
 const never = new Promise(() => {});
+const gif = Buffer.from('R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==', 'base64');
 
 const report = `Two came back. **acc-b2-07** did not:
 
@@ -37,7 +38,7 @@ test('a first conversation, with thoughts, steps, a table, code, Chinese and fil
   await log.getByRole('button', { name: 'Model thinking' }).first().click();
   await log.getByText('The folder knows.').waitFor();
 
-  const image = { name: 'rack.gif', mimeType: 'image/gif', buffer: Buffer.from('GIF89a......') };
+  const image = { name: 'rack.gif', mimeType: 'image/gif', buffer: gif };
   await page.getByLabel('Choose images').setInputFiles(image);
   await page.getByLabel('Choose files').setInputFiles({ ...image, name: 'plan.txt', mimeType: 'text/plain' });
   await page.getByRole('list', { name: 'Uploaded files' }).getByText('plan.txt').waitFor();
@@ -46,7 +47,7 @@ test('a first conversation, with thoughts, steps, a table, code, Chinese and fil
   await chat.button('Send message').waitFor();
   await log.getByRole('img', { name: 'rack.gif' }).waitFor();
   const { agentDirectory = '' } = await desktop.application.ask('execution.status');
-  expect(String(await readFile(join(agentDirectory, 'work/uploads/plan.txt')))).toBe('GIF89a......');
+  expect(await readFile(join(agentDirectory, 'work/uploads/plan.txt'))).toEqual(gif);
 });
 
 /** Types as an input method does: what is being composed changes, and Enter takes it. */
@@ -139,7 +140,9 @@ test('each conversation keeps what was being written in it', async () => {
 
   const choose = async (name: string) => {
     await chat.button('Recent chats').click();
-    await page.getByRole('dialog', { name: 'Recent chats' }).getByRole('button', { name }).click();
+    const list = page.getByRole('dialog', { name: 'Recent chats' });
+    await list.getByRole('button', { name }).click();
+    await list.waitFor({ state: 'detached' }); // or the next click on its button closes it
     await log.getByText(`About ${name}.`).waitFor();
   };
   await input.fill('about routers');
