@@ -16,6 +16,7 @@ import { sha256 } from '../kernel/json.js';
 import { managedPath } from '../kernel/managed-path.js';
 import { listPage, textIdentity, textPage } from '../kernel/pages.js';
 import { mapsAsObjects } from '../kernel/records.js';
+import { readSmallFile } from '../kernel/small-file.js';
 import { textFile } from '../kernel/text-file.js';
 import type { AgentStore } from './agent-store.js';
 import { builtinFor } from './built-in-resources.js';
@@ -101,6 +102,7 @@ export class AgentResources {
     if (!agent.harnessResources && !agent.resourceSelection?.skills.length) return undefined;
     const folder = `harness-resources/${sha256(JSON.stringify(resources, mapsAsObjects))}`;
     for (const [path, text] of resources) {
+      if (readSmallFile(join(agent.directory, folder, path))?.toString() === text) continue; // all of them, as a rule
       const file = await managedPath(agent.directory, `${folder}/${path}`, true);
       if ((await textFile(file, Number.POSITIVE_INFINITY)) !== text) await atomicFile(file, text);
     }

@@ -1,9 +1,6 @@
 const MAX_FILES = 128;
 export const MAX_SKILL_BYTES = 4 * 2 ** 20;
 
-/** Of the fields at the head of a text. The YAML of a stranger can take a second for every hundred thousand characters. */
-export const MAX_HEAD_CHARS = 16_384;
-
 export function refuseLargeSkill(bytes: number, files = 0): void {
   if (bytes > MAX_SKILL_BYTES || files > MAX_FILES) throw new Error('Skill exceeds 128 files or 4 MiB.');
 }

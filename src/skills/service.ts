@@ -9,6 +9,8 @@ import { SkillLibrary } from './library/skill-library.js';
 import { PiPlugins } from './plugins/pi-plugins.js';
 import { shippedPlugins } from './plugins/shipped-plugins.js';
 
+export type { PluginCopy } from './plugins/pi-plugins.js';
+
 /** What the user has given to all agents: skills, the credentials that they sign in with, and packages. */
 export class Skills {
   readonly library: SkillLibrary;

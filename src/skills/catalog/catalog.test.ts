@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import { noConnections } from '../../connections/service.js';
+import { noConnections } from '../../connections/connections.fixture.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { LibrarySkillSchema } from '../../contracts/skills/skills.js';
+import { SHORT_PROPOSAL_BYTES, skillView } from '../library/skill-view.js';
 import { catalogEntries, type GlobalResources } from './catalog-entries.js';
 import { catalogPage } from './catalog-page.js';
 
@@ -44,6 +45,33 @@ test('names the agents that use a resource, and counts those beyond twenty', () 
   expect(unused?.usedBy).toEqual([]);
 });
 
+test('a skill with many versions that has failed its test fits on a page, in Chinese too', () => {
+  const version = { version: 'a'.repeat(64), name: 'printer', createdAt: '2030-01-07T08:00:00.000Z', files: 120 };
+  const latest = { ...version, description: '印'.repeat(280), source: `/home/me/${'x'.repeat(100)}` };
+  const view = skillView(
+    {
+      id: '1b4e28ba-2fa1-41d2-883f-0016d3cca427',
+      enabled: true,
+      versions: Array.from({ length: 20 }, () => latest),
+      lastTest: {
+        status: 'failed',
+        profile: 'low',
+        summary: '表'.repeat(500),
+        repairProposal: '修'.repeat(12_000),
+        testedAt: version.createdAt,
+      },
+    },
+    SHORT_PROPOSAL_BYTES,
+  );
+  const skills = [{ id: view.id, version: version.version }];
+  const agents = Array.from({ length: 25 }, () => ({
+    ...agent(0),
+    name: '園藝助理',
+    resourceSelection: { plugins: [], tools: [], connections: [], skills },
+  }));
+  expect(catalog({ agents, skills: [view] }).skills[0]?.usedBy).toHaveLength(21);
+});
+
 const mail = { email: 'me@x.org', imap: { host: 'imap.x.org', port: 993 } };
 const server = { host: 'db', port: 5432, database: 'shop', username: 'me' };
 
@@ -54,7 +82,15 @@ test.each([
   [{ accountEmail: 'me@x.org' }, 'me@x.org'],
   [{}, 'wiki'],
 ] as const)('describes the account %j', (account, accountDescription) => {
-  const row = { id: 'c', connectorId: 'wiki', label: 'Mine', auth: 'authorized', enabled: true, ...account } as const;
+  const row = {
+    id: 'c',
+    connectorId: 'wiki',
+    label: 'Mine',
+    auth: 'authorized',
+    enabled: true,
+    revision: 1,
+    ...account,
+  } as const;
   const connections = {
     ...noConnections,
     list: () => [row],

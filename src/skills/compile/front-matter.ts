@@ -1,5 +1,7 @@
 import { parse } from 'yaml';
-import { MAX_HEAD_CHARS } from '../limits.js';
+
+/** More is no head, but YAML that a stranger wrote to take a long time. */
+const MAX_HEAD_CHARS = 16_384;
 
 export interface DocumentText {
   readonly name?: string;

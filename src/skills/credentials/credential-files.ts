@@ -1,4 +1,4 @@
-import { copyFile, rename } from 'node:fs/promises';
+import { copyFile, rename, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { atomicFile } from '../../kernel/atomic-file.js';
 import { makeFolder } from '../../kernel/make-folder.js';
@@ -14,6 +14,8 @@ export class CredentialFiles {
   constructor(private readonly folder: string) {}
 
   async copy(id: string, path: string, name: string | undefined): Promise<StoredFile> {
+    // Whoever saves next waits for this, and a pipe may never end.
+    if (!(await stat(path)).isFile()) throw new Error(`${path} is not a regular file.`);
     const file = await this.#place(id, name?.trim() || basename(path));
     const staged = `${file.storedFilePath}.tmp`;
     await copyFile(path, staged);

@@ -35,7 +35,8 @@ export class CredentialSecrets {
     return secret === IN_SYSTEM ? this.system.get(entry.id).catch(() => null) : this.vault.decrypt(secret);
   }
 
-  async remove({ id, encryptedSecret }: StoredCredential): Promise<void> {
-    if (encryptedSecret === IN_SYSTEM) await this.system.remove(id).catch(() => {}); // nothing refers to it any more
+  /** The system's storage may hold an earlier secret of an entry that has its own in the vault since. */
+  async remove({ id }: StoredCredential): Promise<void> {
+    await this.system.remove(id).catch(() => {}); // nothing refers to it any more
   }
 }

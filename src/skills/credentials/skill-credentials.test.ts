@@ -10,10 +10,11 @@ import { SkillCredentials } from './skill-credentials.js';
 async function open({ hasKeychain = false } = {}) {
   const folder = join(await testFolder(), 'skill-credentials');
   const kept = new Map<string, string>();
+  const keychain = { isOpen: hasKeychain };
   const system = {
     get: async (id: string) => kept.get(id) ?? null,
     put: async (id: string, value: string) => {
-      if (!hasKeychain) throw new Error('Secure credential storage unavailable');
+      if (!keychain.isOpen) throw new Error('Secure credential storage unavailable');
       kept.set(id, value);
     },
     remove: async (id: string) => void kept.delete(id),
@@ -26,7 +27,7 @@ async function open({ hasKeychain = false } = {}) {
   const credentials = new SkillCredentials(folder, system, computer, codex);
   const save = (input: object) => credentials.save(SaveCredentialSchema.parse({ label: 'Mine', ...input }));
   const envOf = async (id: string, skill = 'Weather API') => (await credentials.resolveRuntimeEnv(id, skill))?.env;
-  return { folder, kept, credentials, computer, save, envOf };
+  return { folder, kept, keychain, credentials, computer, save, envOf };
 }
 
 const password = { type: 'account_password', account: ' me ', password: ' p"w ' } as const;
@@ -63,6 +64,15 @@ test.each([false, true])('a password reaches the run and no file; with a keychai
   expect([await credentials.get(saved.id), kept.size]).toEqual([null, 0]);
 });
 
+test('a removed credential leaves nothing in a keychain that has refused its last secret', async () => {
+  const { kept, keychain, credentials, save } = await open({ hasKeychain: true });
+  const { id } = await save(password);
+  keychain.isOpen = false;
+  await save({ id, ...password });
+  await credentials.remove(id);
+  expect(kept.size).toBe(0);
+});
+
 test('a secret that was altered, or whose key is another one, counts as none', async () => {
   const { folder, save, envOf } = await open();
   const { id } = await save(password);
@@ -89,7 +99,10 @@ test('a password is no token after a change of type, and is one again as a passw
   const { save, envOf } = await open();
   const { id } = await save(password);
   expect(await save({ id, type: 'user_login' })).toMatchObject({ account: 'me', loggedIn: true });
-  expect(await save({ id, type: 'oauth' })).toMatchObject({ loggedIn: false, authUrl: /^https:/ });
+  expect(await save({ id, type: 'oauth' })).toMatchObject({
+    loggedIn: false,
+    authUrl: expect.stringMatching(/^https:/),
+  });
   expect(await envOf(id)).toEqual({});
   await save({ id, type: 'account_password' });
   expect(await envOf(id)).toMatchObject({ SKILL_AUTH_PASSWORD: ' p"w ' });
@@ -103,6 +116,7 @@ test.each([
   [{ type: 'oauth', authUrl: 'login' }, 'OAuth login URL must be a valid HTTPS URL.'],
   [{ type: 'oauth', authUrl: 'http://example.com' }, 'OAuth login URL must use HTTPS.'],
   [{ type: 'credential_file' }, 'Choose a credential file or provide credential file content.'],
+  [{ type: 'credential_file', filePath: '/dev/null' }, '/dev/null is not a regular file.'],
   [{ type: 'user_login', id: USER_LOGIN_CREDENTIAL_ID }, 'Credential not found.'],
 ])('refuses %j', async (input, refusal) => {
   const { credentials, save } = await open();

@@ -47,13 +47,13 @@ async function fromProgram(program: string, { name, signal }: SkillSource): Prom
 }
 
 async function fromFile(asked: SkillSource): Promise<CollectedSkill> {
-  const text = skillText(await readFile(asked.source));
+  const text = skillText(await readFile(asked.source), asked.source);
   const isSkill = basename(asked.source) === 'SKILL.md' && (!isDescribed(text) || text.length <= MAX_PLAIN_CHARS);
   return isSkill ? asItIs(text) : compileText(text, asked.source, asked);
 }
 
 async function fromAddress(asked: SkillSource): Promise<CollectedSkill> {
-  const text = skillText(await readAddress(asked.source, asked.signal));
+  const text = skillText(await readAddress(asked.source, asked.signal), asked.source);
   const isSkill = /\/SKILL\.md$/i.test(new URL(asked.source).pathname) && isPlainSkill(text);
   return isSkill ? asItIs(text) : compileText(text, asked.source, asked);
 }

@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import type { SkillFiles } from '../library/skill-files.js';
 import { refuseLargeSkill } from '../limits.js';
 
@@ -20,7 +21,7 @@ export class FileCollection {
     }
     this.#bytes += bytes.length;
     refuseLargeSkill(this.#bytes, this.#files.size + 1);
-    const text = skillText(bytes);
+    const text = skillText(bytes, path);
     this.#pathBytes += path.length;
     if (path.length > MAX_PATH_CHARS || this.#pathBytes > MAX_PATHS_BYTES) {
       throw new Error('Skill file paths exceed the inspection limit. Use shorter paths or fewer files.');
@@ -29,9 +30,10 @@ export class FileCollection {
   }
 }
 
-/** The text of a file that agents are to read. */
-export function skillText(bytes: Uint8Array): string {
-  const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+/** The text of a file that agents are to read. `name` is what the user knows it by. */
+export function skillText(bytes: Uint8Array, name: string): string {
+  if (!isUtf8(bytes)) throw new Error(`${name} is not valid UTF-8.`);
+  const text = new TextDecoder().decode(bytes);
   if (text.includes('\0')) {
     throw new Error('Binary skill files are not supported. Import text instructions and scripts only.');
   }

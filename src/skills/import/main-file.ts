@@ -1,13 +1,8 @@
-import { type SkillMetadata, skillMetadata } from '../../formats/skill-metadata.js';
+import { skillMetadata } from '../../formats/skill-metadata.js';
 import { descriptionLine, nameLine, plainName } from '../compile/skill-name.js';
-import { MAX_HEAD_CHARS } from '../limits.js';
 
 /** What "SKILL.md" says of the skill. */
-export function mainMetadata(text: string): SkillMetadata {
-  const isTooMuch = text.startsWith('---') && text.indexOf('\n---') > MAX_HEAD_CHARS;
-  if (isTooMuch) throw new Error('Skill SKILL.md has more than 16 KiB of frontmatter.');
-  return skillMetadata('SKILL.md', text);
-}
+export const mainMetadata = (text: string) => skillMetadata('SKILL.md', text);
 
 /** "SKILL.md" with the name that the user wants; as it is when nothing of that name can be used. */
 export function renamed(text: string, wanted: string): string {

@@ -6,7 +6,8 @@ import type { SkillFiles } from '../library/skill-files.js';
 import { MAX_SKILL_BYTES } from '../limits.js';
 import { FileCollection } from './file-collection.js';
 
-const skipped = ['.git', 'node_modules'];
+/** The last one appears in every folder that macOS has shown, those of skills that are being edited included. */
+const skipped = ['.git', 'node_modules', '.DS_Store'];
 
 /** The files of a folder and all folders below it, or the one file that the path leads to. Links are never followed. */
 export async function readFolder(root: string): Promise<SkillFiles> {

@@ -10,7 +10,7 @@ const long = `${skillText('manual')}${'# Part\n\nWords.\n\n'.repeat(250)}`;
 test.each<[string, Record<string, string>, string, Partial<ImportRequest>, object]>([
   [
     'a skill folder',
-    { 'SKILL.md': skillText('a'), 's/x.sh': 'ls', '.git/x': '\0', 's/node_modules/x': '\0' },
+    { 'SKILL.md': skillText('a'), 's/x.sh': 'ls', '.git/x': '\0', 's/node_modules/x': '\0', 's/.DS_Store': '\0' },
     '',
     {},
     { files: 2, name: 'a' },
@@ -53,7 +53,7 @@ test.each<[string, Record<string, string | Uint8Array>, string]>([
   ['too many files', { 'SKILL.md': skillText('a'), ...files(128) }, 'Skill exceeds 128 files or 4 MiB.'],
   ['a name in another alphabet', { 'SKILL.md': skillText('a'), 'é.md': '' }, 'Unsupported skill filename.'],
   ['a binary file', { 'SKILL.md': skillText('a'), x: '\0' }, 'Binary skill files are not supported.'],
-  ['another encoding', { 'SKILL.md': skillText('a'), x: new Uint8Array([0xff]) }, 'not valid for encoding utf-8'],
+  ['another encoding', { 'SKILL.md': skillText('a'), x: new Uint8Array([0xff]) }, 'x is not valid UTF-8.'],
   ['no skill file', { 'a.md': '', 'b.md': '' }, 'Choose a skill folder containing SKILL.md at its root.'],
   [
     'a skill without description',

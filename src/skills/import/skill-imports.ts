@@ -4,6 +4,7 @@ import { packFiles, versionOf } from '../library/skill-files.js';
 import type { SkillLibrary } from '../library/skill-library.js';
 import { type CollectedSkill, collectSkill, type SkillSource } from './collect-skill.js';
 import { mainMetadata, redescribed, renamed } from './main-file.js';
+import { readFolder } from './read-path.js';
 
 const MAX_SOURCE_CHARS = 400;
 const MAX_DESCRIPTION_CHARS = 2_000;
@@ -35,6 +36,13 @@ export class SkillImports {
     const request = { ...asked, source };
     const version = await newVersion(await collectSkill(request), request);
     return this.library.add(version, request);
+  }
+
+  /** Takes in the folder of a skill that an agent brings along, without making anything else of it. */
+  async adopt(source: string): Promise<{ id: string; version: string }> {
+    const version = await newVersion({ files: await readFolder(source), method: 'folder' }, { source });
+    const { id } = await this.library.add(version, {});
+    return { id, version: version.version };
   }
 }
 

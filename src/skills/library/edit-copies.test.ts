@@ -1,8 +1,10 @@
-import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { appendFile, mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { skillText, testLibrary } from '../skills.fixture.js';
 import { EditCopies } from './edit-copies.js';
+
+vi.mock('node:fs/promises', { spy: true });
 
 test('a skill is changed in a folder that keeps what the user did there', async () => {
   const { addSkill, library, imports, path } = await testLibrary();
@@ -43,4 +45,18 @@ test('an edited copy follows the rules of every import', async () => {
   await symlink('/etc', join(copy.path, 'etc'));
   await expect(copies.save(id, version)).rejects.toThrow('Skill folders must not contain symbolic links.');
   expect(await library.listAll()).toHaveLength(1);
+});
+
+test('a copy that a full disk has cut off holds no half texts', async () => {
+  const { addSkill, library, imports, path } = await testLibrary();
+  const copies = new EditCopies(join(dirname(path), 'edits'), library, imports);
+  const { id, versions } = await addSkill('a');
+  const version = versions[0]?.version ?? '';
+  vi.mocked(writeFile).mockImplementationOnce(async (file, text) => {
+    await appendFile(String(file), String(text).slice(0, -4));
+    throw new Error('ENOSPC: no space left on device, write');
+  });
+  await expect(copies.prepare(id, version)).rejects.toThrow('ENOSPC');
+  await copies.prepare(id, version);
+  expect((await copies.save(id, version)).versions).toHaveLength(1);
 });

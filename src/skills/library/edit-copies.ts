@@ -1,8 +1,8 @@
-import { writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { LibrarySkillSchema } from '../../contracts/skills/skills.js';
-import { failedWith } from '../../kernel/errors.js';
+import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
 import { makeFolder } from '../../kernel/make-folder.js';
+import { entryAt } from '../../kernel/managed-path.js';
 import type { SkillImports } from '../import/skill-imports.js';
 import type { InspectedSkill, SkillLibrary } from './skill-library.js';
 
@@ -21,9 +21,8 @@ export class EditCopies {
     for (const [name, text] of files) {
       const file = join(path, name);
       await makeFolder(dirname(file));
-      await writeFile(file, text, { flag: 'wx', mode: 0o600 }).catch((error) => {
-        if (!failedWith(error, 'EEXIST')) throw error;
-      });
+      await sweepStaged(file);
+      if (!(await entryAt(file))) await atomicFile(file, text); // half a text would pass for the user's own
     }
     return { path, version: expectedVersion };
   }

@@ -38,7 +38,12 @@ export class LibraryFile {
     const stamp = await fileStamp(this.path);
     if (stamp === undefined) return [];
     if (stamp === this.#known?.stamp) return this.#known.skills;
-    if (this.#reading?.stamp !== stamp) this.#reading = { stamp, skills: this.#load() };
+    if (this.#reading?.stamp !== stamp) {
+      const skills = this.#load().finally(() => {
+        this.#reading = undefined; // what has failed once, as for want of memory, may work now
+      });
+      this.#reading = { stamp, skills };
+    }
     return this.#reading.skills;
   }
 

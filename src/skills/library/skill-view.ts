@@ -5,7 +5,7 @@ const DESCRIPTION_CHARS = 300;
 /** Of a reply, which has room for a skill, a receipt and little more. */
 const PROPOSAL_BYTES = 16_000;
 /** Where there is room for little more than that there is one. */
-export const SHORT_PROPOSAL_BYTES = 1_000;
+export const SHORT_PROPOSAL_BYTES = 300;
 
 /** What others see of a skill: of earlier versions only that they exist, and of long texts the beginning. */
 export function skillView(skill: LibrarySkillSchema, proposalBytes = PROPOSAL_BYTES): LibrarySkillSchema {

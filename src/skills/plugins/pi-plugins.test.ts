@@ -1,8 +1,8 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import type { InstallPackage } from '../../formats/install-package.js';
 import { testFolder } from '../folder.fixture.js';
-import type { InstallPackage } from './install-package.js';
 import { PiPlugins } from './pi-plugins.js';
 
 const shipped = { id: '58eb187a-bde7-48aa-946a-d4094fc15b37', source: 'npm:@x/web@1.0.0', path: '/shipped' };
@@ -45,7 +45,10 @@ test('an installation goes on in the background, one at a time, and a repeated r
   await vi.waitFor(async () => expect((await state(receipt.id))[0]).toBe('installed'));
   expect(await plugins.inventory()).toEqual([{ id: receipt.id, path: '/package', enabled: true, source }]);
   expect(await plugins.change(receipt.id, 'configure', false)).toMatchObject({ enabled: false });
-  expect(await plugins.change(receipt.id, 'remove')).toMatchObject({ status: 'removed', message: /^Removed/ });
+  expect(await plugins.change(receipt.id, 'remove')).toMatchObject({
+    status: 'removed',
+    message: expect.stringMatching(/^Removed/),
+  });
   expect(await plugins.inventory()).toEqual([]);
   await expect(plugins.change(receipt.id, 'configure', true)).rejects.toThrow('Only an installed plugin');
   expect(install).toHaveBeenCalledTimes(1);
@@ -86,14 +89,14 @@ test('the package that comes with the application is there, and comes back when 
 test('pages, newest first, and at most a hundred of the user', async () => {
   const { plugins } = await open({ ships: true });
   const ids = Array.from({ length: 99 }, (_, index) => `1b4e28ba-2fa1-41d2-883f-${`${index}`.padStart(12, '0')}`);
-  for (const id of ids) await plugins.adoptCopy(id, '/copy');
+  const copyOf = (id: string) => ({ id, folder: '/copy', enabled: true });
+  await plugins.adoptCopy(...ids.map(copyOf));
   const page = await plugins.list();
   expect([page.items.map(({ id }) => id), page.nextOffset]).toEqual([ids.slice(-5).toReversed(), 5]);
   expect(await plugins.list(95)).toMatchObject({ items: { length: 5 }, nextOffset: null });
-  await plugins.install({ source, key: 'a' });
-  await expect(plugins.adoptCopy(shipped.id.replace('5', '6'), '/copy')).rejects.toThrow(
-    'Plugin receipt limit reached',
-  );
+  const tooMany = ['6', '7'].map((digit) => copyOf(shipped.id.replace('5', digit)));
+  await expect(plugins.adoptCopy(...tooMany)).rejects.toThrow('Plugin receipt limit reached');
+  await plugins.install({ source, key: 'a' }); // there is still room for one
 });
 
 test('a damaged file stops every answer until it is mended', async () => {

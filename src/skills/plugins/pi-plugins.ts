@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import { z } from 'zod';
 import { type PiPluginListResult, PiPluginSchema } from '../../contracts/skills/plugins.js';
+import { type InstallPackage, installPackage } from '../../formats/install-package.js';
 import { JsonStore } from '../../kernel/json-store.js';
 import { cutText } from '../../kernel/text.js';
-import { type InstallPackage, installPackage } from './install-package.js';
 import {
   atStart,
   type InstallationRequest,
@@ -20,6 +20,13 @@ import {
 const PAGE = 5;
 
 type Changes = Partial<Pick<PluginReceipt, 'status' | 'enabled' | 'message' | 'path'>>;
+
+/** A package that lies in a folder already. */
+export interface PluginCopy {
+  readonly id: string;
+  readonly folder: string;
+  readonly enabled: boolean;
+}
 
 export type PluginAction = 'cancel' | 'configure' | 'remove';
 
@@ -91,16 +98,18 @@ export class PiPlugins {
     });
   }
 
-  /** Takes in a package that came with an agent. Nothing is installed for it. */
-  async adoptCopy(id: string, folder: string, enabled = true): Promise<PiPluginSchema> {
+  /** Takes in the packages that came with an agent, all or none. Nothing is installed for them. */
+  async adoptCopy(...copies: readonly PluginCopy[]): Promise<void> {
     await this.#start();
-    const receipts = await this.#file.revise((receipts) => {
-      if (receipts.some((receipt) => receipt.id === id)) return receipts;
-      if (receipts.length >= MAX_RECEIPTS) throw new Error('Plugin receipt limit reached');
-      const copy = { id, source: folder, path: folder, key: `import:${id}`, enabled } as const;
-      return [...receipts, newReceipt({ ...copy, status: 'installed', message: messages.copied })];
+    await this.#file.revise((receipts) => {
+      const added = copies.filter(({ id }) => !receipts.some((receipt) => receipt.id === id));
+      if (added.length === 0) return receipts;
+      if (receipts.length + added.length > MAX_RECEIPTS) throw new Error('Plugin receipt limit reached');
+      const installed = { status: 'installed', message: messages.copied } as const;
+      const receiptOf = ({ id, folder, enabled }: PluginCopy) =>
+        newReceipt({ ...installed, id, source: folder, path: folder, key: `import:${id}`, enabled });
+      return [...receipts, ...added.map(receiptOf)];
     });
-    return this.#view(found(receipts, id));
   }
 
   /** Never fails: how it went is told by the receipt. */

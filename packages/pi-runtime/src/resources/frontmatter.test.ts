@@ -20,3 +20,8 @@ test.each([
 ])('refuses %j and names the line', (text, reason) => {
   expect(() => parseFrontmatter(text)).toThrow(reason);
 });
+
+test('a head that would take minutes to read is refused at once', () => {
+  const keys = Array.from({ length: 10_000 }, (_, index) => `k${index}: 1`);
+  expect(() => parseFrontmatter(`---\n---x: 1\n${keys.join('\n')}\n---\n`)).toThrow('more than 16 KiB');
+});

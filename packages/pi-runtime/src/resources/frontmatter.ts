@@ -5,6 +5,9 @@ export interface MarkdownFile {
   readonly body: string;
 }
 
+/** Twice as much YAML can take four times as long, and strangers write it. */
+const MAX_CHARS = 16_384;
+
 const HEAD = /^---\r?\n(?:([\s\S]*?)\r?\n)??---(?:\r?\n|$)/;
 
 /** Reads a Markdown text that may begin with YAML between two lines "---". Wrong YAML throws, naming the line. */
@@ -18,6 +21,7 @@ export function parseFrontmatter(markdown: string): MarkdownFile {
     const line = yaml.slice(0, offset).split('\n').length + 1; // the opening "---" is line 1
     throw new Error(`Front matter, line ${line}: ${problem}`);
   };
+  if (yaml.length > MAX_CHARS) refuse(0, 'more than 16 KiB.');
   const document = parseDocument(yaml, { prettyErrors: false });
   const [error] = document.errors;
   if (error?.code === 'BLOCK_AS_IMPLICIT_KEY') refuse(error.pos[0], 'a value that contains ": " needs quotes.');
