@@ -38,6 +38,9 @@ export const CredentialLoginResultSchema = z.object({
 });
 export type CredentialLoginResultSchema = z.output<typeof CredentialLoginResultSchema>;
 
+/** Whoever signs in to a subscription has three minutes for it in their browser. */
+const SIGN_IN_MS = 200_000;
+
 const errors = [] as const;
 const example = '00000000-0000-4000-8000-000000000001';
 
@@ -82,7 +85,7 @@ export const skillCredentials = {
     summary: 'User-only: trigger OAuth browser login or complete OAuth token binding for an oauth credential.',
     mutation: true,
     agents: everyoneBarred,
-    patience: LONG_WAIT_MS,
+    patience: SIGN_IN_MS,
     input: CredentialLoginSchema,
     reply: CredentialLoginResultSchema,
     errors,

@@ -7,6 +7,7 @@ import { removeTree } from '../../kernel/remove-tree.js';
 const CODEX = 'openai-codex';
 const CREATION_MS = 15_000;
 const SIGN_IN_MS = 180_000;
+export const LONGEST_SIGN_IN_MS = CREATION_MS + SIGN_IN_MS;
 
 export interface CodexToken {
   readonly token: string;

@@ -1,9 +1,10 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { SaveCredentialSchema } from '../../contracts/skills/credentials.js';
+import { SaveCredentialSchema, skillCredentials } from '../../contracts/skills/credentials.js';
 import { USER_LOGIN_CREDENTIAL_ID } from '../../contracts/skills/skills.js';
 import { testFolder } from '../folder.fixture.js';
+import { LONGEST_SIGN_IN_MS } from './codex-sign-in.js';
 import { terminalScript } from './computer.js';
 import { SkillCredentials } from './skill-credentials.js';
 
@@ -165,4 +166,8 @@ test('signs in with a token, a browser or a terminal', async () => {
 
 test('a login command stays one text of the script', () => {
   expect(terminalScript('say "\\hi"')[1]).toBe('tell application "Terminal" to do script "say \\"\\\\hi\\""');
+});
+
+test('the client does not give up on somebody who is still signing in', () => {
+  expect(skillCredentials['skills.credentials.login'].patience).toBeGreaterThan(LONGEST_SIGN_IN_MS);
 });
