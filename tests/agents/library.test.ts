@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { AgentsScreen } from '../../src/page/agents/agents-screen.js';
+import { AgentsScreen } from '../../src/page/agents/agents-screen.fixture.js';
 import { startDesktop } from '../kit/desktop.js';
 
 test('the window and the command line change the same agent, and nobody writes over the other', async () => {

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { AgentTextPageSchema } from '../../src/contracts/agents/agents.js';
 import { defaultModelProfile } from '../../src/contracts/models/provider.js';
 import { piPaths } from '../../src/contracts/paths.js';
-import { AgentsScreen } from '../../src/page/agents/agents-screen.js';
+import { AgentsScreen } from '../../src/page/agents/agents-screen.fixture.js';
 import { runClient } from '../kit/client.js';
 import { startDesktop } from '../kit/desktop.js';
 import { startScriptedProvider } from '../kit/scripted-provider.js';

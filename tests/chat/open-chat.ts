@@ -1,7 +1,7 @@
 import { onTestFinished } from 'vitest';
 import { defaultModelProfile } from '../../src/contracts/models/provider.js';
 import { piPaths } from '../../src/contracts/paths.js';
-import { ChatScreen } from '../../src/page/chat/chat-screen.js';
+import { ChatScreen } from '../../src/page/chat/chat-screen.fixture.js';
 import type { Application } from '../kit/application.js';
 import { type Desktop, startDesktop } from '../kit/desktop.js';
 import { type ScriptedProvider, startScriptedProvider } from '../kit/scripted-provider.js';

@@ -5,7 +5,11 @@ import { join } from 'node:path';
 import type { Tool } from '@ulmira/pi-runtime';
 import { SessionManager } from '@ulmira/pi-runtime/session';
 import { onTestFinished } from 'vitest';
-import { type ScriptedAnswer, says, scriptedSession } from '../../packages/pi-runtime/src/agent/scripted-session.js';
+import {
+  type ScriptedAnswer,
+  says,
+  scriptedSession,
+} from '../../packages/pi-runtime/src/agent/scripted-session.fixture.js';
 import type { AgentStore } from '../../src/agents/agent-store.js';
 import { AgentSessions } from '../../src/agents/sessions/agent-sessions.js';
 import type { AgentRecordSchema } from '../../src/contracts/agents/agent.js';

@@ -6,7 +6,7 @@ import { readModelsFile } from './models/models-file.js';
 import { findContextFiles } from './resources/context-files.js';
 import { findSkills } from './resources/skills.js';
 import { SessionManager } from './session/manager.js';
-import { testFolder } from './tools/test-folder.js';
+import { testFolder } from './tools/folder.fixture.js';
 
 test.each<[name: string, read: (folder: string, path: string) => unknown]>([
   ['models.json', (_folder, path) => readModelsFile(path)],

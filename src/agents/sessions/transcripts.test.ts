@@ -3,7 +3,7 @@ import { appendFile, copyFile, readFile, rename, rm, symlink, writeFile } from '
 import { join } from 'node:path';
 import type { Message, Tool } from '@ulmira/pi-runtime';
 import { beforeEach, expect, test } from 'vitest';
-import { calls, says } from '../../../packages/pi-runtime/src/agent/scripted-session.js';
+import { calls, says } from '../../../packages/pi-runtime/src/agent/scripted-session.fixture.js';
 import { TalkingAgent } from '../../../tests/kit/talking-agent.js';
 import { agentContext } from '../../executions/scripted-worker.fixture.js';
 import { withExecutionContext } from '../../formats/execution-context.js';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../tests/kit/browser.js';
 import { FakeHost, fakeAgent, refusal } from '../shared/bridge.fixture.js';
 import type { Data } from '../shared/operations.js';
-import { AgentsScreen } from './agents-screen.js';
+import { AgentsScreen } from './agents-screen.fixture.js';
 
 const issue = { id: '1', kind: 'inputs', resource: '/logs', message: '' } as const;
 

@@ -3,7 +3,7 @@ import { openPage, photograph } from '../../../tests/kit/browser.js';
 import { refusal } from '../shared/bridge.fixture.js';
 import { ask } from '../shared/chat-target.js';
 import { ChatHost } from './chat-host.fixture.js';
-import { ChatScreen } from './chat-screen.js';
+import { ChatScreen } from './chat-screen.fixture.js';
 
 type Pieces = Parameters<ChatHost['save']>[2];
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../tests/kit/browser.js';
 import type { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
 import { ChatHost } from '../chat/chat-host.fixture.js';
-import { ChatScreen } from '../chat/chat-screen.js';
+import { ChatScreen } from '../chat/chat-screen.fixture.js';
 import { refusal } from '../shared/bridge.fixture.js';
 import { ask } from '../shared/chat-target.js';
 

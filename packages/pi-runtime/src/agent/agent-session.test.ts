@@ -2,7 +2,7 @@ import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promi
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { Message, StreamEvent, StreamFunction, Tool } from '../types.js';
 import type { AgentSessionEvent } from './events.js';
-import { calls, fails, type ScriptedAnswer, says, scriptedSession } from './scripted-session.js';
+import { calls, fails, type ScriptedAnswer, says, scriptedSession } from './scripted-session.fixture.js';
 import { messageText } from './transcript.js';
 
 const tool = (execute: Tool['execute'], parameters: Tool['parameters'] = { type: 'object' }): Tool => ({

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Model, Tool, Usage } from '../types.js';
-import { calls, fails, type ScriptedAnswer, says, scriptedModel, scriptedSession } from './scripted-session.js';
+import { calls, fails, type ScriptedAnswer, says, scriptedModel, scriptedSession } from './scripted-session.fixture.js';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());

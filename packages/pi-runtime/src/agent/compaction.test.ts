@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { buildSessionProjection } from '../session/projection.js';
 import type { Message, StreamFunction, Tool, Usage } from '../types.js';
-import { calls, says, scriptedModel, scriptedSession, stream } from './scripted-session.js';
+import { calls, says, scriptedModel, scriptedSession, stream } from './scripted-session.fixture.js';
 import { estimateTokens } from './tokens.js';
 import { messageText } from './transcript.js';
 

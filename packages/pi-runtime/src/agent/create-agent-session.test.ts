@@ -7,7 +7,7 @@ import { DefaultResourceLoader } from '../resources/loader.js';
 import { SessionManager } from '../session/manager.js';
 import type { Tool } from '../types.js';
 import { type AgentSessionOptions, createAgentSession } from './create-agent-session.js';
-import { scriptedModel } from './scripted-session.js';
+import { scriptedModel } from './scripted-session.fixture.js';
 
 let folder: string;
 let provider: ScriptedProvider;

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SessionManager } from '../session/manager.js';
-import { scriptedModel, scriptedSession } from './scripted-session.js';
+import { scriptedModel, scriptedSession } from './scripted-session.fixture.js';
 import { messageText } from './transcript.js';
 
 let folder: string;
@@ -14,7 +14,7 @@ let program: string;
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'killed-'));
   program = join(folder, 'program.mjs');
-  const entryPoints = [join(import.meta.dirname, 'talking-program.ts')];
+  const entryPoints = [join(import.meta.dirname, 'talking-program.fixture.ts')];
   await build({ entryPoints, outfile: program, bundle: true, platform: 'node', format: 'esm', logLevel: 'error' });
 });
 afterAll(() => rmSync(folder, { recursive: true }));

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { calls, scriptedSession } from '../agent/scripted-session.js';
+import { calls, scriptedSession } from '../agent/scripted-session.fixture.js';
 import { messageText } from '../agent/transcript.js';
 import { ExtensionRunner } from '../extensions/runner.js';
 import { defineTool } from '../tools/define.js';

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { ExtensionRunner } from '../extensions/runner.js';
-import { testFolder, textOf } from '../tools/test-folder.js';
+import { testFolder, textOf } from '../tools/folder.fixture.js';
 import { createMcpExtension, type McpOptions } from './extension.js';
 import { McpServers } from './mcp-servers.js';
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { testFolder } from '../tools/folder.fixture.js';
 import { createReadToolDefinition } from '../tools/read.js';
-import { testFolder } from '../tools/test-folder.js';
 import { DefaultResourceLoader } from './loader.js';
 import { SettingsManager } from './settings.js';
 

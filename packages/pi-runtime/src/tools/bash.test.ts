@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { createBashToolDefinition } from './bash.js';
-import { testFolder, textOf } from './test-folder.js';
+import { testFolder, textOf } from './folder.fixture.js';
 
 test.each([
   ['output and errors', 'echo out; echo err >&2', 'out\nerr', 0],

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createEditToolDefinition } from './edit.js';
-import { testFolder } from './test-folder.js';
+import { testFolder } from './folder.fixture.js';
 
 const edit = (oldText: string, newText: string) => ({ oldText, newText });
 

@@ -2,10 +2,10 @@ import { symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createFindToolDefinition } from './find.js';
+import { testFolder, textOf } from './folder.fixture.js';
 import { globMatcher } from './glob.js';
 import { createGrepToolDefinition } from './grep.js';
 import { createLsToolDefinition } from './ls.js';
-import { testFolder, textOf } from './test-folder.js';
 
 const project = () =>
   testFolder({

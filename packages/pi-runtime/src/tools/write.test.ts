@@ -1,7 +1,7 @@
 import { chmod, lstat, readdir, readFile, stat, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { testFolder } from './test-folder.js';
+import { testFolder } from './folder.fixture.js';
 import { createWriteToolDefinition } from './write.js';
 
 test('creates folders, and keeps the mode and the links of what it replaces', async () => {

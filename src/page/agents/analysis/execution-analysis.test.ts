@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../../tests/kit/browser.js';
 import type { OutputWriteResultSchema } from '../../../contracts/outputs/output-result.js';
-import { AgentsScreen } from '../agents-screen.js';
+import { AgentsScreen } from '../agents-screen.fixture.js';
 import { EvidenceHost, event, executionIds, fakeRecord, price, tool, usage } from './evidence-host.fixture.js';
 
 const [newest, older] = executionIds;

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../../tests/kit/browser.js';
 import { refusal } from '../../shared/bridge.fixture.js';
-import { AgentsScreen } from '../agents-screen.js';
+import { AgentsScreen } from '../agents-screen.fixture.js';
 import { AgentHost, agentId } from './agent-host.fixture.js';
 
 /** The settings of an agent as a person sees them, opened from its row. */

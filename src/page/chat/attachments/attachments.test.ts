@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../../tests/kit/browser.js';
 import { ask } from '../../shared/chat-target.js';
 import { ChatHost } from '../chat-host.fixture.js';
-import { ChatScreen } from '../chat-screen.js';
+import { ChatScreen } from '../chat-screen.fixture.js';
 
 const png = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAYAAACNMs+9AAAAFUlEQVR42mNk+M9Qz0AEYBxVSF+FABJADveWkH6oAAAAAElFTkSuQmCC',

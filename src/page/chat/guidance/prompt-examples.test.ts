@@ -4,7 +4,7 @@ import type { GuidanceChangeSchema, GuidanceSnapshotSchema } from '../../../cont
 import { refusal } from '../../shared/bridge.fixture.js';
 import { ask } from '../../shared/chat-target.js';
 import { ChatHost } from '../chat-host.fixture.js';
-import { ChatScreen } from '../chat-screen.js';
+import { ChatScreen } from '../chat-screen.fixture.js';
 
 async function open() {
   const host = new ChatHost();

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../../tests/kit/browser.js';
 import { ask } from '../../shared/chat-target.js';
 import { ChatHost } from '../chat-host.fixture.js';
-import { ChatScreen } from '../chat-screen.js';
+import { ChatScreen } from '../chat-screen.fixture.js';
 
 const answer = (id: string, text: string) => ({ id, text, kind: 'reply', executionId: `x-${id}` }) as const;
 

@@ -3,7 +3,7 @@ import { writeSync } from 'node:fs';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { SessionManager } from '../session/manager.js';
 import type { StreamFunction } from '../types.js';
-import { scriptedModel, scriptedSession } from './scripted-session.js';
+import { scriptedModel, scriptedSession } from './scripted-session.fixture.js';
 
 /** For tests that kill it: talks without end, and tells on its output what a listener has heard. */
 const [folder = '', mode = ''] = process.argv.slice(2);
