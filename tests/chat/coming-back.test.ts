@@ -19,7 +19,7 @@ test('an answer goes on behind a closed window, and survives the end of the appl
   await chat.log.getByText('First').waitFor();
   await chat.page.close();
   await expect.poll(() => application.ask('desktop.status'), patience).toMatchObject({ visible: false });
-  await application.invoke('desktop.show');
+  await application.ask('desktop.show');
   const second = await showChat(desktop);
   await second.log.getByText('First').waitFor();
   goOn();
@@ -57,7 +57,7 @@ test('what the assistant hands over behind a closed window goes on when it opens
   await expect.poll(() => desktop.application.ask('desktop.status'), patience).toMatchObject({ visible: false });
   goOn();
   await expect.poll(() => provider.requests.length, patience).toBe(2);
-  await desktop.application.invoke('desktop.show');
+  await desktop.application.ask('desktop.show');
   const later = await showChat(desktop);
   await later.page.getByRole('region', { name: 'Agent handoff' }).getByText('Room 5 is quiet.').waitFor();
 });
@@ -72,7 +72,7 @@ test('the answer to a run of 600 steps is there, now and later', async () => {
   await chat.button('Send message').waitFor();
   await chat.log.getByText('Check everything').waitFor();
   await chat.page.close();
-  await desktop.application.invoke('desktop.show');
+  await desktop.application.ask('desktop.show');
   const later = await showChat(desktop);
   await later.log.getByText('All is well.').waitFor();
   await later.page.getByText('Some conversation content is unavailable or truncated.').waitFor();

@@ -38,10 +38,14 @@ export class Desktop {
   window(title: string): Promise<Page> {
     return vi.waitFor(
       async () => {
-        for (const page of await this.#pages()) if ((await page.title()) === title) return page;
-        throw new Error(`There is no window ${title}.`);
+        const titles: string[] = [];
+        for (const page of await this.#pages()) {
+          titles.push(await page.title());
+          if (titles.at(-1) === title) return page;
+        }
+        throw new Error(`There is no window ${title}, but these: ${titles.join(', ') || 'none'}.`);
       },
-      { timeout: 30_000, interval: 50 },
+      { timeout: 60_000, interval: 50 },
     );
   }
 
@@ -49,10 +53,13 @@ export class Desktop {
     return Promise.all((await this.#pages()).map((page) => page.title()));
   }
 
-  /** The browser ends with its last window, and the next one starts another. */
+  /**
+   * The browser ends with its last window, and the next one starts another. A driver that connects while a page is being
+   * loaded may wait for it for ever; its next attempt succeeds.
+   */
   async #pages(): Promise<Page[]> {
     if (!this.#driver?.isConnected()) {
-      this.#driver = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
+      this.#driver = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`, { timeout: 10_000 });
     }
     return this.#driver.contexts().flatMap((context) => context.pages());
   }
