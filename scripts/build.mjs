@@ -72,7 +72,7 @@ async function replaceFolder(folder, fill) {
 }
 
 /** These go into the programs, which spares every start the reading of a hundred small files. */
-const bundled = ['zod', 'yaml'];
+const bundled = ['zod', 'yaml', 'imapflow', 'mailparser', 'nodemailer'];
 
 const shared = {
   bundle: true,

@@ -14,6 +14,10 @@ export class ConnectorSecrets {
     private readonly storage: SecretStorage,
   ) {}
 
+  isAvailable(): Promise<boolean> {
+    return this.storage.available();
+  }
+
   /** Null when nothing was stored under the id. What is there but cannot be read is a failure, not a missing secret. */
   async get(id: string): Promise<string | null> {
     await this.#requireStorage();
@@ -40,7 +44,7 @@ export class ConnectorSecrets {
   }
 
   async #requireStorage(): Promise<void> {
-    if (!(await this.storage.available())) throw new Error('Secure credential storage unavailable');
+    if (!(await this.isAvailable())) throw new Error('Secure credential storage unavailable');
   }
 
   #path(id: string): string {

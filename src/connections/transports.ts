@@ -7,6 +7,7 @@ import { CreatedConnectorReads } from './connectors/github/created-connector-rea
 import { TransportConnectors } from './connectors/transport/transport-connectors.js';
 import { Databases } from './databases/databases.js';
 import { ConnectionError } from './errors.js';
+import { StandardMail } from './mail/standard-mail.js';
 import type { GoogleAdapter } from './outside-adapters.js';
 
 /** Speaks to the services behind the accounts of some connectors. */
@@ -61,6 +62,7 @@ export const openTransports = (ground: TransportGround) => ({
   connectors: new TransportConnectors(ground),
   github: new CreatedConnectorReads(ground),
   databases: new Databases(ground),
+  mail: new StandardMail(ground),
 });
 export type Transports = ReturnType<typeof openTransports>;
 

@@ -17,6 +17,7 @@ import { connectionCreation } from './connections/creations.js';
 import { database } from './connections/database.js';
 import { disclosure } from './connections/disclosure.js';
 import { connectorDrafts } from './connections/drafts.js';
+import { mail } from './connections/mail.js';
 import { plugins as connectorPlugins } from './connections/plugins.js';
 import { connectionReads } from './connections/reads.js';
 import { connectionRemoval } from './connections/removals.js';
@@ -89,6 +90,7 @@ export const families = {
   disclosure,
   connectionRemoval,
   database,
+  mail,
   vopra,
   connectorPlugins,
   discovery,

@@ -25,11 +25,11 @@ it.each([
 });
 
 it('answers for what it does not offer, and describes only what it does', async () => {
-  expect(await ask('mail.send', { to: 'x' })).toMatchObject({
+  expect(await ask('agents.improvements.trial', { to: 'x' })).toMatchObject({
     error: {
       code: 'APP_UNAVAILABLE',
-      operation: 'mail.send',
-      message: 'This version of the application does not offer mail.send. Nothing was done.',
+      operation: 'agents.improvements.trial',
+      message: 'This version of the application does not offer agents.improvements.trial. Nothing was done.',
       partialState: 'unchanged',
     },
   });

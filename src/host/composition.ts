@@ -17,6 +17,7 @@ import { creationHandlers } from '../connections/operations/creations.js';
 import { databaseHandlers } from '../connections/operations/databases.js';
 import { disclosureHandlers } from '../connections/operations/disclosure.js';
 import { draftHandlers } from '../connections/operations/drafts.js';
+import { mailHandlers } from '../connections/operations/mail.js';
 import { readHandlers } from '../connections/operations/reads.js';
 import { removalHandlers } from '../connections/operations/removals.js';
 import { setupHandlers } from '../connections/operations/setups.js';
@@ -95,6 +96,7 @@ const handlersOf = (services: Services): { readonly [Name in keyof Families]: Se
   disclosure: disclosureHandlers(services),
   connectionRemoval: removalHandlers(services),
   database: databaseHandlers(services),
+  mail: mailHandlers(services),
   vopra: vopraHandlers(services),
   connectorPlugins: connectorPluginHandlers(services),
   discovery: discoveryHandlers,

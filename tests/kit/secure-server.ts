@@ -50,7 +50,7 @@ export async function trustingProgram(folder: string, program: string): Promise<
   return path;
 }
 
-const identity = { key: key.export({ type: 'pkcs8', format: 'pem' }), cert: certificate.toString() };
+export const identity = { key: key.export({ type: 'pkcs8', format: 'pem' }), cert: certificate.toString() };
 
 /** Leads to a server of this machine over HTTPS until the test ends. Its address has the same path. */
 export async function secureFront(address: string): Promise<string> {

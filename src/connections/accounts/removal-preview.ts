@@ -48,14 +48,17 @@ function previewConnector(subjects: RemovalSubjects, target: RemovalTargetSchema
 }
 
 function previewAccount(subjects: RemovalSubjects, target: RemovalTargetSchema): RemovalPreviewSchema {
-  const { connections, schedules } = subjects;
+  const { connections, connectionStore, schedules } = subjects;
   const { id, kind } = target;
   const { record, label, connectorId } = kind === 'creation' ? creationOf(subjects, id) : accountOf(connections, id);
   const removeConnector =
     connectorId !== undefined &&
     !connections.list().some((other) => other.connectorId === connectorId && other.id !== id);
-  const usesConnector = ({ enabledConnectors }: AgentRecordSchema) =>
-    removeConnector && enabledConnectors.includes(connectorId);
+  // What comes with the application stays together, for the next account.
+  const isKept = ({ ownership }: AgentRecordSchema) =>
+    ownership === 'system' && connectorId !== undefined && connectionStore.isBuiltIn(connectorId);
+  const usesConnector = (agent: AgentRecordSchema) =>
+    removeConnector && !isKept(agent) && agent.enabledConnectors.includes(connectorId);
   const affected =
     kind === 'creation' ? [] : subjects.agents.filter((agent) => usesConnector(agent) || namesAccount(agent, id));
   const paused = schedules.filter(

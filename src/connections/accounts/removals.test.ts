@@ -32,7 +32,7 @@ test('an account goes with all that the user has seen, and with nothing else', a
   const before = await data('connections.removal.preview', target);
   expect(before).toMatchObject({
     label: 'Google Workspace',
-    agents: expect.arrayContaining([{ id: agentId, name: 'Writer', revision: 1, removeConnector: true }]),
+    agents: [{ id: agentId, name: 'Writer', revision: 1, removeConnector: true }],
     schedules: [{ name: 'Weekly' }],
     blocker: null,
   });

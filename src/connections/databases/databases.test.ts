@@ -48,6 +48,9 @@ test('a question is answered with values that lose nothing', async () => {
     ],
     ...{ returnedRowCount: 2, truncated: false, nextCursor: null },
   });
+  expect((await ask('SELECT 12345678901234567890, -1e20, 1e300, 2.0')).rows).toEqual([
+    ['12345678901234567168', '-100000000000000000000', 1e300, 2],
+  ]);
   const tables = await databases.schemas({ id }, me);
   expect(tables.rows.map(([, name]) => name)).toEqual(['authors', 'books']);
   const columns = await databases.describe({ id, table: 'authors', view: 'columns' }, me);
@@ -179,8 +182,6 @@ test('a password that was saved while somebody named another server is not kept'
     await accounts.configure({ id, expectedRevision: accounts.get(id).revision, databaseConfiguration });
     await secrets.put(...saved);
   });
-  await expect(databases.saveSecret(id, accounts.get(id).revision, 'open sesame')).rejects.toThrow(
-    'connection-changed',
-  );
+  await expect(databases.saveSecret(id, accounts.get(id).revision, 'open sesame')).rejects.toThrow('conflict');
   expect(await secrets.get(id)).toBeNull();
 });

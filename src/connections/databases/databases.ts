@@ -8,6 +8,7 @@ import {
 } from '../../contracts/connections/database.js';
 import { programFile } from '../../kernel/program-file.js';
 import { ConnectionReadError } from '../errors.js';
+import { replaceSecret } from '../replace-secret.js';
 import type { Transport, TransportGround } from '../transports.js';
 import { describeTable, identityStatements, tableStatements } from './catalog.js';
 import { DatabaseError } from './database-error.js';
@@ -93,17 +94,11 @@ export class Databases implements Transport {
   }
 
   async saveSecret(id: string, revision: number, secret: string): Promise<void> {
-    const { accounts, secrets } = this.ground;
     if (this.#statements.usable(id, { revision, isTest: true }).config.engine === 'sqlite') {
       throw new DatabaseError('credential-storage-unavailable');
     }
-    const signedOut = await accounts.authorization(id, revision, null);
+    await replaceSecret(this.ground, id, revision, secret);
     this.release(id);
-    await secrets.put(id, secret);
-    if (accounts.get(id).revision === signedOut.revision) return;
-    // Somebody may have named another server meanwhile, and the password is not meant for that one.
-    await secrets.remove(id);
-    throw new ConnectionReadError('connection-changed');
   }
 
   async disconnect(id: string, revision: number): Promise<void> {

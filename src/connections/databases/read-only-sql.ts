@@ -8,18 +8,36 @@ const refusedBySqlServer = new Set(
   writetext updatetext`.split(/\s+/),
 );
 
+/**
+ * PostgreSQL's read-only transaction does not hold these back: they write through a connection or a file of their own, act
+ * on the server itself, or run a text as SQL that nobody has looked at.
+ */
+const refusedByPostgres = new RegExp(
+  `^(?:${String.raw`dblink\w* lo_(creat|create|export|from_bytea|import|put|truncate|truncate64|unlink) lowrite
+  pg_file_(rename|sync|unlink|write) pg_(cancel|terminate)_backend pg_reload_conf pg_rotate_logfile\w* pg_promote
+  pg_switch_(wal|xlog) pg_wal_replay_(pause|resume) pg_(start|stop)_backup pg_backup_(start|stop) pg_stat_\w*reset\w*
+  pg_(create|drop|copy)_\w+ pg_logical_(emit|slot_get)_\w+ pg_replication_slot_advance pg_replication_origin_(?!status$)\w+
+  (query|cursor)_to_xml\w* ts_stat ts_rewrite crosstab\w* connectby xpath_table`
+    .split(/\s+/)
+    .join('|')})$`,
+);
+
 /** Refuses whatever is not one single SELECT or WITH statement. The statement itself is never changed. */
 export function checkSql(sql: string, engine: DatabaseEngine): void {
   const words = scan(sql, engine, '\'"`[');
-  // To PostgreSQL a bracket is an index and a back-tick an operator, and what follows them is no quotation.
-  if (engine === 'postgresql') scan(sql, engine, '\'"');
+  if (engine === 'postgresql') {
+    // To PostgreSQL a bracket is an index and a back-tick an operator, and what follows them is no quotation.
+    const names = scan(sql, engine, '\'"');
+    if (names.includes('uescape')) refuse('use-parameters-for-escaped-values');
+    if (names.some((name) => refusedByPostgres.test(name))) refuse('readonly-select-required');
+  }
   if (engine === 'mssql' && words.some((word) => refusedBySqlServer.has(word))) refuse('readonly-select-required');
 
   const statement = sql.replace(/^(?:\s|--[^\n]*(?:\n|$)|\/\*[\s\S]*?\*\/)+/, '');
   if (!/^(?:select|with)(?!\w)/i.test(statement)) refuse('readonly-select-required');
 }
 
-/** Goes over one statement, and gives its words outside comments and quotes in lower case. */
+/** Goes over one statement, and gives its words outside comments and quotes in lower case. PostgreSQL's include quoted names. */
 function scan(sql: string, engine: DatabaseEngine, quotes: string): string[] {
   const isPostgres = engine === 'postgresql';
   const words: string[] = [];
@@ -51,7 +69,9 @@ function scan(sql: string, engine: DatabaseEngine, quotes: string): string[] {
     }
     const quote = sql.charAt(at);
     if (quotes.includes(quote)) {
-      at = endOfQuote(sql, at, quote === '[' ? ']' : quote);
+      const end = endOfQuote(sql, at, quote === '[' ? ']' : quote);
+      if (isPostgres && quote === '"') words.push(sql.slice(at + 1, end - 1));
+      at = end;
       continue;
     }
     const word = take(isPostgres ? /[a-z_\x80-\uffff][\w$\x80-\uffff]*/iy : /[a-z_]\w*/iy);

@@ -3,7 +3,7 @@ import { DigestSchema, UuidSchema } from '../identifiers.js';
 import { text, trimmedText } from '../text.js';
 import { CapabilityEvidenceSchema, ConfigurationSchema, IdentifierSchema } from './connector.js';
 import { DatabaseConfigurationSchema } from './database.js';
-import { MailConfigurationSchema } from './mail.js';
+import { MailConfigurationSchema } from './mail-configuration.js';
 
 /** The vopra service has one account in the whole application. */
 export const VOPRA_CONNECTION_ID = '00000000-0000-4000-8000-000000000001';

@@ -69,12 +69,6 @@ const ConnectionToolsSchema = z.union([
     operations: z.array(FreeRecordSchema),
     auth: FreeRecordSchema.optional(),
     transport: z.string().optional(),
-    documentation: z
-      .strictObject({
-        operation: z.literal('connectors.documentation.index'),
-        target: z.strictObject({ kind: z.literal('connector'), id: z.string() }),
-      })
-      .optional(),
     writeParameters: FreeRecordSchema.optional(),
   }),
   z.strictObject({
@@ -195,7 +189,7 @@ export const connections = {
   },
   'connections.tools': {
     summary:
-      "Inspect a created connector's operation, authentication and data contracts. The documentation pointer leads to progressive source-cited guidance. Generic CLI/API calls use parameters; old gh-rest uses repository/number. resource pull/issue requires number; pulls/issues list open records, issues also includes GitHub pull requests. List operations return up to 25 metadata summaries with pageToken continuation; read a single pull/issue for body text. Repository returns id, full_name, html_url, description, private, default_branch, archived and visibility. Resources create-issue/update-issue/create-pull/update-pull/comment are writes: prepare through connections.changes.prepare, never connections.read. No data read or permission grant.",
+      "Inspect a created connector's operation, authentication and data contracts. Generic CLI/API calls use parameters; old gh-rest uses repository/number. resource pull/issue requires number; pulls/issues list open records, issues also includes GitHub pull requests. List operations return up to 25 metadata summaries with pageToken continuation; read a single pull/issue for body text. Repository returns id, full_name, html_url, description, private, default_branch, archived and visibility. Resources create-issue/update-issue/create-pull/update-pull/comment are writes: prepare through connections.changes.prepare, never connections.read. No data read or permission grant.",
     mutation: false,
     agents: 'allowed',
     input: selectOne,

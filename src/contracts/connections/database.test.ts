@@ -20,6 +20,7 @@ test('a query has limits of its own unless it brings lower ones', () => {
     { parameters: Array(51).fill(1) },
     { parameters: [[1]] },
     { parameters: [Number.POSITIVE_INFINITY] },
+    { parameters: [2 ** 53] },
     { timeoutMs: 99 },
     { maxRows: 1_001 },
   ]) {

@@ -25,6 +25,16 @@ export type DatabaseEngine = DatabaseConfigurationSchema['engine'];
 
 const account = { id: UuidSchema };
 
+/** A larger whole number has lost its last digits on the way here, and would find another row than the one that is meant. */
+const parameter = z.union([
+  text(0, 4_000),
+  z
+    .number()
+    .refine((value) => !Number.isInteger(value) || Number.isSafeInteger(value), 'Pass large whole numbers as text.'),
+  z.boolean(),
+  z.null(),
+]);
+
 export const databaseInputs = {
   'database.test': z.strictObject({ ...account, expectedRevision: z.int().min(1) }),
   'database.schemas': z.strictObject(account),
@@ -39,10 +49,7 @@ export const databaseInputs = {
     /** Chosen by callers that may want to cancel the query. */
     queryId: UuidSchema.optional(),
     sql: text(1, 6_000),
-    parameters: z
-      .array(z.union([text(0, 4_000), z.number(), z.boolean(), z.null()]))
-      .max(50)
-      .default([]),
+    parameters: z.array(parameter).max(50).default([]),
     maxRows: z.int().min(1).max(1_000).default(1_000),
     timeoutMs: z.int().min(100).max(30_000).default(30_000),
   }),

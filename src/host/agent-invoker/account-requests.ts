@@ -6,6 +6,9 @@ import { Refusal } from '../../contracts/operation.js';
 import type { Asking } from './asking.js';
 import { invoke } from './passing.js';
 
+const NOT_OPEN =
+  'This account is not available to this Agent. The user enables its service in Agent settings and selects the account for the task.';
+
 /** Answers a request for data of a connected account. The user's approval is asked anew, before and after the work. */
 type AccountRequest = (asking: Asking, accounts: ConnectedAccounts) => Promise<Envelope>;
 
@@ -38,7 +41,7 @@ async function readAccount(
   const { id } = asking.checkedInput();
   const { enabledConnectors = [] } = asking.context;
   if (!connector || !enabledConnectors.includes(connector) || !asking.isSelected(id)) {
-    throw new Refusal('AGENT_PROTECTED');
+    throw new Refusal('AGENT_PROTECTED', NOT_OPEN);
   }
   asking.consultPolicy();
   if (asking.run.handoff) throw new Refusal('AGENT_CONFLICT');
@@ -89,7 +92,10 @@ export const passReviewedChange: AccountRequest = async (asking, accounts) => {
   const consent = context?.connectionConsent;
   const requireApproval = async () => {
     if (!context || !consent || !(await accounts.disclosure.authorize(context, consent.destination))) {
-      throw new Refusal('AGENT_PROTECTED');
+      throw new Refusal(
+        'AGENT_PROTECTED',
+        'The user has not approved this access. Ask for it with connections.connect.',
+      );
     }
     return context;
   };
@@ -101,7 +107,7 @@ export const passReviewedChange: AccountRequest = async (asking, accounts) => {
   if (isInspection && connectionId === undefined) throw new Refusal('CONNECTION_NOT_FOUND');
   const id = String(connectionId);
   if (!asking.isSelected(id) || !hasConnectionCapability(approved.connections, id, 'connector.write')) {
-    throw new Refusal('AGENT_PROTECTED');
+    throw new Refusal('AGENT_PROTECTED', 'This task may not change anything at this account.');
   }
   asking.consultPolicy();
   const { envelope } = await services.invoke(request, signal);

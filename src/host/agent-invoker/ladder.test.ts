@@ -25,7 +25,7 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
   ['Manage Pi runtime', ['pi.runtime.check'], ['pi.runtime.status']],
   ['Desktop controls', ['desktop.status'], ['app.status']],
   ['Change desktop', ['settings.update', { desktop: {} }], ['settings.update', { workspaceName: 'Lab' }]],
-  ['reviewed sending', ['mail.send'], ['mail.search']],
+  ['reviewed sending', ['mail.send'], ['connections.tools', { id: mailAccount }]],
   ['Test mail sign-in', ['connections.check', { id: mailAccount }], ['connections.check', { id: 'other' }]],
   ['Agent transfer', ['agents.import.preview'], ['agents.inspect']],
   ['its own memory', ['agents.memory.read', { agentId: 'reader' }], ['agents.memory.read', own]],

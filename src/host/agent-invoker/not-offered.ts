@@ -2,20 +2,11 @@ import type { OperationId } from '../../contracts/catalogue.js';
 import type { OfferedId } from '../../contracts/families.js';
 import type { Barred } from '../../contracts/operation.js';
 
-const everyone = true;
-const mail = {
-  refuse: 'Use the mail connection form or user CLI for credentials, tests and reviewed sending.',
-  everyone,
-} as const;
 /**
  * What agents are told of operations that the application does not offer yet. The compiler asks to take an entry away when
  * its operation gets a contract, which says the same.
  */
 export const notOffered: { readonly [Id in OperationId]?: Barred } = {
-  'mail.credentials.save': mail,
-  'mail.test': mail,
-  'mail.drafts': mail,
-  'mail.send': mail,
   'agents.improvements.trial': {
     refuse: 'The user starts target trials; applying an improvement does not authorize replaying external actions.',
   },

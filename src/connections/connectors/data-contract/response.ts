@@ -4,6 +4,7 @@ import type {
 } from '../../../contracts/connections/transport-definition.js';
 import { ConnectorContractError } from '../../errors.js';
 import { csv } from './csv.js';
+import { parseExactly } from './exact-json.js';
 import { memberOf } from './templates.js';
 import { hasType } from './types.js';
 
@@ -21,9 +22,9 @@ function parse(answer: string, format: ResponseContractSchema['format']): unknow
   if (format === 'text') return answer;
   if (format === 'csv') return csv(answer);
   try {
-    if (format === 'json') return JSON.parse(answer);
+    if (format === 'json') return parseExactly(answer);
     const lines = answer.split(/\r?\n/).filter((line) => line.trim() !== '');
-    return lines.map((line): unknown => JSON.parse(line));
+    return lines.map(parseExactly);
   } catch {
     throw new ConnectorContractError([`response.${format}:parse`]); // the parser's own words quote the answer
   }

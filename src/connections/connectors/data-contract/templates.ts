@@ -2,7 +2,7 @@ import type { ConnectorParametersSchema } from '../../../contracts/connections/t
 import { placeholder, placeholders } from '../../../contracts/connections/transport-rules.js';
 import { ConnectorContractError } from '../../errors.js';
 
-type Scalar = string | number | boolean;
+type Scalar = string | number | bigint | boolean;
 
 export interface TemplateValues {
   readonly parameters: ConnectorParametersSchema;
@@ -35,8 +35,10 @@ export function renderValue(template: string, values: TemplateValues): Scalar {
   return template === `{{${key}}}` && key !== undefined ? scalarOf(key, values) : render(template, values);
 }
 
+const isScalar = (value: unknown): value is Scalar => ['string', 'number', 'bigint', 'boolean'].includes(typeof value);
+
 function scalarOf(key: string, { parameters, result }: TemplateValues): Scalar {
   const value = key.startsWith('result.') ? lookup(result, key.slice('result.'.length)) : memberOf(parameters, key);
-  if (typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean') return value;
+  if (isScalar(value)) return value;
   throw new ConnectorContractError([`template.${key}`]);
 }

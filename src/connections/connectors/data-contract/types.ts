@@ -4,7 +4,7 @@ type DeclaredType = ResponseContractSchema['fields'][number]['type'];
 
 const tests: Readonly<Record<DeclaredType, (value: unknown) => boolean>> = {
   string: (value) => typeof value === 'string',
-  number: (value) => typeof value === 'number',
+  number: (value) => typeof value === 'number' || typeof value === 'bigint',
   integer: Number.isSafeInteger,
   boolean: (value) => typeof value === 'boolean',
   null: (value) => value === null,

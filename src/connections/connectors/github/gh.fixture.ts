@@ -6,8 +6,7 @@ import { onTestFinished, vi } from 'vitest';
 const program = `#!${process.execPath}
 const { appendFileSync, readFileSync } = require('node:fs');
 const args = process.argv.slice(2);
-const { GH_HOST, GH_DEBUG, GH_PROMPT_DISABLED } = process.env;
-appendFileSync(__dirname + '/calls', JSON.stringify({ args, env: { GH_HOST, GH_DEBUG, GH_PROMPT_DISABLED } }) + '\\n');
+appendFileSync(__dirname + '/calls', JSON.stringify({ args, env: process.env }) + '\\n');
 const [method, path] = args[0] === '--version' ? ['GET', 'version'] : args.slice(4);
 const answer = JSON.parse(readFileSync(__dirname + '/answers.json', 'utf8'))[method + ' ' + path];
 if (answer === undefined) { process.stderr.write('HTTP 404'); process.exit(1); }
@@ -35,6 +34,7 @@ export async function installGh(answers: Record<string, GhAnswer> = {}) {
   await writeFile(join(folder, 'gh'), program, { mode: 0o700 });
   vi.stubEnv('PATH', folder + delimiter + process.env.PATH);
   vi.stubEnv('GH_DEBUG', 'api');
+  vi.stubEnv('GH_TOKEN', 'token');
   return {
     answer,
     calls: async (): Promise<{ args: string[]; env: Record<string, string> }[]> => {

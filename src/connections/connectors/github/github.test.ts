@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { openTestHost } from '../../../host/host.fixture.js';
+import { openTestHost, providerKey } from '../../../host/host.fixture.js';
 import { installGh } from './gh.fixture.js';
 
 const repository = 'Ada/Notes';
@@ -63,7 +63,9 @@ test('reads what the connector was made for, with what agents need of it', async
   expect(await read('pulls', { number: 3 })).toMatchObject(refusal('invalid-response'));
   expect(await read('add')).toMatchObject(refusal('not-found'));
   const [{ env } = {}] = await gh.calls();
-  expect(env).toEqual({ GH_HOST: 'github.com', GH_PROMPT_DISABLED: '1' });
+  expect(env).toMatchObject({ GH_HOST: 'github.com', GH_PROMPT_DISABLED: '1', GH_TOKEN: 'token' });
+  expect(env).not.toHaveProperty('GH_DEBUG');
+  expect(Object.values(env ?? {})).not.toContain(providerKey);
 });
 
 test('a command that misbehaves changes nothing', async () => {

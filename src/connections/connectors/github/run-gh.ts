@@ -1,5 +1,6 @@
 import { ProgramError, runProgram } from '../../../kernel/run-program.js';
 import { ConnectionReadError } from '../../errors.js';
+import { inheritedWith } from '../transport/command.js';
 import { CALL_MS, neutralFolder } from '../transport/run-cli.js';
 
 export const GITHUB = 'github.com';
@@ -9,12 +10,19 @@ const MISSING = 'Install GitHub CLI (gh), then restart the application and retry
 export const SIGN_IN = 'Sign in with gh auth login outside chat, then reconnect. Never paste tokens into chat.';
 const asksForSignIn = /gh auth login|not logged|authentication required|bad credentials/i;
 
+/** Where the command finds the user's sign-in and the way to GitHub. Keys of other services are none of its business. */
+const ownVariables = [
+  ...['GH_TOKEN', 'GITHUB_TOKEN', 'GH_CONFIG_DIR', 'XDG_CONFIG_HOME', 'XDG_STATE_HOME', 'XDG_DATA_HOME'],
+  ...['DBUS_SESSION_BUS_ADDRESS', 'XDG_RUNTIME_DIR', 'USER', 'LOGNAME', 'SSL_CERT_FILE', 'SSL_CERT_DIR'],
+  ...['HTTPS_PROXY', 'HTTP_PROXY', 'NO_PROXY', 'https_proxy', 'http_proxy', 'no_proxy'],
+];
+
 export type RunGh = (args: readonly string[], signal?: AbortSignal) => Promise<string>;
 
 /** Runs GitHub's own command, which keeps the user's sign-in to itself, and gives what it writes. */
 export const runGh: RunGh = async (args, signal) => {
-  const fixed = { GH_HOST: GITHUB, GH_PROMPT_DISABLED: '1', GH_PAGER: 'cat', GH_DEBUG: undefined };
-  const options = { cwd: neutralFolder, env: { ...process.env, ...fixed }, timeoutMs: CALL_MS, maxBytes: MAX_BYTES };
+  const env = { ...inheritedWith(...ownVariables), GH_HOST: GITHUB, GH_PROMPT_DISABLED: '1', GH_PAGER: 'cat' };
+  const options = { cwd: neutralFolder, env, timeoutMs: CALL_MS, maxBytes: MAX_BYTES };
   try {
     const { stdout } = await runProgram('gh', { args, signal, ...options });
     return stdout.toString('utf8');

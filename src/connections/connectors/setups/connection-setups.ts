@@ -109,7 +109,9 @@ export class ConnectionSetups {
     }
     if (setup.state !== 'active') throw new ConnectionError('conflict');
     if (action === 'back') return { focus: stage };
-    if (!evidence.prepared) throw new ConnectionError('invalid-evidence');
+    // A trial is a check by itself, however long the user takes to read its result.
+    const isReady = action === 'confirm-result' ? evidence.proven && evidence.accessApproved : evidence.prepared;
+    if (!isReady) throw new ConnectionError('invalid-evidence');
     if (action === 'finish') {
       if (!hasResult(setup, evidence)) throw new ConnectionError('invalid-evidence');
       return { state: 'complete', focus: null };

@@ -26,6 +26,8 @@ export interface SetupEvidence {
   readonly account: InspectedConnection;
   /** Each of these includes the one before it, but for the approval, which can come at any time. */
   readonly signedIn: boolean;
+  /** Everything has worked since the guide began, be it a while ago. */
+  readonly proven: boolean;
   readonly checked: boolean;
   readonly accessApproved: boolean;
   readonly prepared: boolean;
@@ -53,9 +55,13 @@ export async function setupEvidence(services: EvidenceServices, setup: Connectio
     account.pluginEnabled &&
     account.auth === 'authorized' &&
     offered.every((capability) => capability?.missingScopes.length === 0);
-  const isFresh = (capability: (typeof offered)[number]) =>
-    capability?.status === 'available' && Date.parse(capability.evidence?.checkedAt ?? '') >= Date.parse(resumedAt);
-  const checked = signedIn && offered.every(isFresh);
+  const proven =
+    signedIn &&
+    offered.every(
+      (capability) =>
+        capability?.evidence?.status === 'available' &&
+        Date.parse(capability.evidence.checkedAt) >= Date.parse(resumedAt),
+    );
   const isForAll = isHeldBy(connections.applicationBindings());
   const isForAgent = !account.applicationAccessManaged && isHeldBy(agent.connections) && consent.state === 'approved';
   const accessApproved = isForAll || isForAgent;
@@ -66,7 +72,10 @@ export async function setupEvidence(services: EvidenceServices, setup: Connectio
       isForAll ? 'application' : consent.destination,
     ]),
   );
-  return { account, signedIn, checked, accessApproved, prepared: checked && accessApproved, fingerprint };
+  // Checks grow old within minutes. A result that the user has accepted does not: it ends with the next change.
+  const isAccepted = setup.resultFingerprint === fingerprint;
+  const checked = proven && (isAccepted || offered.every((capability) => capability?.status === 'available'));
+  return { account, signedIn, proven, checked, accessApproved, prepared: checked && accessApproved, fingerprint };
 }
 
 async function unless<Found>(code: Refusal['code'], blocker: Blocker, find: () => Promise<Found>): Promise<Found> {

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openTestHost } from '../../../host/host.fixture.js';
 import { openEchoAccount } from '../echo-connector.fixture.js';
 
@@ -47,6 +47,8 @@ async function openGuide() {
 const statesOf = ({ stages }: { stages: { state: string }[] }) => stages.map(({ state }) => state[0]).join('');
 
 test('a guide ends with a result that the user has seen, and holds as long as nothing changes', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
   const { data, id, connectionId, view, decide, run, request } = await openGuide();
   expect([view.currentStage, statesOf(view)]).toEqual([4, 'cccwwww']);
   expect(await decide('skip-result')).toMatchObject({ error: { code: 'INVALID_REQUEST' } });
@@ -54,8 +56,12 @@ test('a guide ends with a result that the user has seen, and holds as long as no
   const executionId = await run();
   expect(await data('connections.setup.inspect', { id })).toMatchObject({ currentStage: 6, status: 'waiting-user' });
   expect(await decide('confirm-result', { executionId: failed })).toMatchObject({ error: { code: 'INVALID_REQUEST' } });
+  const tomorrow = () => vi.setSystemTime(Date.now() + 86_400_000);
+  tomorrow();
+  expect(await decide('skip-result')).toMatchObject({ error: { code: 'INVALID_REQUEST' } });
   await decide('confirm-result', { executionId });
   expect(await decide('finish')).toMatchObject({ data: { status: 'complete', currentStage: 7 } });
+  tomorrow();
 
   const creationId = crypto.randomUUID();
   const needs = { intent: task, service: 'Echo', requirements: [{ id: 'say', description: 'Say it', access: 'read' }] };
@@ -71,7 +77,7 @@ test('a guide ends with a result that the user has seen, and holds as long as no
   const { connection } = await data('connections.inspect', { id: connectionId });
   await data('connections.configure', { id: connectionId, expectedRevision: connection.revision, label: 'New' });
   const after = await data('connections.setup.start', request);
-  expect([after.status, after.setup.state, statesOf(after)]).toEqual(['review-required', 'complete', 'cccccww']);
+  expect([after.status, after.setup.state, statesOf(after)]).toEqual(['review-required', 'complete', 'cccwwww']);
   expect(await data('connections.creation.inspect', { id: creationId })).toMatchObject({ phase: 'verify' });
 
   expect(await decide('resume')).toMatchObject({ data: { currentStage: 4, status: 'waiting-user' } });

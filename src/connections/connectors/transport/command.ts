@@ -9,14 +9,20 @@ const inherited = [
   ...['TEMP', 'TMP', 'TMPDIR', 'LANG'],
 ];
 
-export function commandEnvironment({ auth }: TransportDefinitionSchema, secret: string | undefined) {
-  const known = inherited.flatMap((name): [string, string][] => {
-    const value = process.env[name];
-    return value ? [[name, value]] : [];
-  });
-  const asked = { NO_COLOR: '1', PAGER: 'cat', GH_PROMPT_DISABLED: '1' };
-  return { ...Object.fromEntries(known), ...asked, ...(auth.key && secret && { [auth.key]: secret }) };
-}
+/** These variables of the user's, as far as they are set, and those that every program may see. */
+export const inheritedWith = (...more: readonly string[]): Record<string, string> =>
+  Object.fromEntries(
+    [...inherited, ...more].flatMap((name) => {
+      const value = process.env[name];
+      return value ? [[name, value]] : [];
+    }),
+  );
+
+export const commandEnvironment = ({ auth }: TransportDefinitionSchema, secret: string | undefined) => ({
+  ...inheritedWith(),
+  ...{ NO_COLOR: '1', PAGER: 'cat', GH_PROMPT_DISABLED: '1' },
+  ...(auth.key && secret && { [auth.key]: secret }),
+});
 
 /** Each template is one argument, whatever the values hold. None of them can turn an argument into an option. */
 export const commandArguments = ({ operation: { argv = [] }, parameters }: ConnectorCall): string[] =>

@@ -8,6 +8,7 @@ import { ConnectionReadError } from '../../errors.js';
 import { parameters as checkedParameters } from '../data-contract/parameters.js';
 import { response } from '../data-contract/response.js';
 import { commandArguments, commandEnvironment } from './command.js';
+import { secretFor } from './connector-secret.js';
 import { requestUrl, sendRequest } from './http-request.js';
 import { MAX_ANSWER_BYTES, runCli } from './run-cli.js';
 
@@ -57,9 +58,10 @@ export class ConnectorCalls {
     return { value: response(operation, text), source };
   }
 
-  async #secretOf({ connectionId, definition: { auth } }: ConnectorCall): Promise<string | undefined> {
-    if (!hasSecret(auth)) return undefined;
-    const secret = await this.secrets.get(connectionId);
+  async #secretOf({ connectionId, definition }: ConnectorCall): Promise<string | undefined> {
+    if (!hasSecret(definition.auth)) return undefined;
+    const stored = await this.secrets.get(connectionId);
+    const secret = stored && secretFor(definition, stored);
     if (!secret) throw new ConnectionReadError('needs-login');
     return secret;
   }

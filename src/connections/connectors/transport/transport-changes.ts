@@ -36,7 +36,7 @@ export class TransportChanges implements ChangeAdapter {
     const read = operationOf(definition, verify.operation, readBack.parameters);
     const { value, source } = await this.connectors.call({ ...account, operation: read, ...readBack });
     for (const [path, template] of Object.entries(verify.equals)) {
-      if (JSON.stringify(lookup(value, path)) !== JSON.stringify(expected(template))) {
+      if (lookup(value, path) !== expected(template)) {
         throw new ConnectorContractError([`verification.${path}`]);
       }
     }

@@ -3,13 +3,17 @@ import type { ConnectionReadSchema } from '../../../contracts/connections/reads.
 import { sha256 } from '../../../kernel/json.js';
 import { ConnectionReadError, ConnectorContractError, type ReadObstacle } from '../../errors.js';
 import type { ReadValue } from '../../outside-adapters.js';
+import { replaceSecret } from '../../replace-secret.js';
 import type { Transport, TransportGround } from '../../transports.js';
+import { writeExactly } from '../data-contract/exact-json.js';
 import { lookup } from '../data-contract/templates.js';
+import { hasType } from '../data-contract/types.js';
 import { findDraft, isTransportDraft, type TransportDraft } from '../drafts.js';
 import { found } from '../evidence.js';
 import type { AccountReader } from '../readers.js';
 import { ConnectorSessions } from '../sessions.js';
 import { type ConnectorAnswer, type ConnectorCall, ConnectorCalls, hasSecret, operationOf } from './connector-calls.js';
+import { sealedFor } from './connector-secret.js';
 import { TransportChanges } from './transport-changes.js';
 
 /** The user can do something about these, and is about to. */
@@ -71,9 +75,9 @@ export class TransportConnectors implements Transport, AccountReader {
   }
 
   async saveSecret(id: string, expectedRevision: number, secret: string): Promise<void> {
-    if (!hasSecret(this.draft(id).definition.auth)) throw new ConnectionReadError('client-not-configured');
-    await this.ground.accounts.authorization(id, expectedRevision, null);
-    await this.ground.secrets.put(id, secret);
+    const { definition } = this.draft(id);
+    if (!hasSecret(definition.auth)) throw new ConnectionReadError('client-not-configured');
+    await replaceSecret(this.ground, id, expectedRevision, sealedFor(definition, secret));
   }
 
   async disconnect(id: string, expectedRevision: number): Promise<void> {
@@ -82,9 +86,8 @@ export class TransportConnectors implements Transport, AccountReader {
   }
 
   tools(id: string): ConnectionToolsSchema {
-    const { operations, auth, transport, id: connectorId } = this.#draftOf(id).definition;
-    const target = { kind: 'connector', id: connectorId } as const;
-    return { operations, auth, transport, documentation: { operation: 'connectors.documentation.index', target } };
+    const { operations, auth, transport } = this.#draftOf(id).definition;
+    return { operations, auth, transport };
   }
 
   async read(request: ConnectionReadSchema, signal?: AbortSignal): Promise<ReadValue> {
@@ -109,7 +112,7 @@ export class TransportConnectors implements Transport, AccountReader {
     ]);
     const isText = operation.response.format === 'text';
     return {
-      content: isText ? String(value) : JSON.stringify(value),
+      content: isText ? String(value) : writeExactly(value),
       source,
       format: isText ? 'text' : 'json',
       action,
@@ -134,10 +137,10 @@ export class TransportConnectors implements Transport, AccountReader {
     const operation = operationOf(definition, auth.probe ?? '', {});
     const { value } = await this.call({ connectionId: id, definition, operation, parameters: {}, signal });
     const user = lookup(value, auth.identityPath ?? '$');
-    const isUser = typeof user === 'number' || (typeof user === 'string' && user !== '');
+    const isUser = hasType(user, 'number') || (typeof user === 'string' && user !== '');
     if (!isUser) throw new ConnectorContractError(['authentication.identity']);
     return digestOf([definition.id, user]);
   }
 }
 
-const digestOf = (parts: readonly unknown[]): string => sha256(JSON.stringify(parts));
+const digestOf = (parts: readonly unknown[]): string => sha256(writeExactly(parts));

@@ -108,6 +108,36 @@ test('a service that misbehaves changes nothing', async () => {
   expect(connection).toMatchObject({ revision, auth: 'authorized' });
 });
 
+test('a key stays at the address that it was saved for', async () => {
+  const { data, ask, account, definition, lab, seen, readOf } = await openService();
+  const other: unknown[] = [];
+  const elsewhere = createServer(({ headers }, response) => {
+    other.push(headers);
+    response.end(JSON.stringify({ user: { id: 42 } }));
+  });
+  await once(elsewhere.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void elsewhere.close());
+  const activate = async (baseUrl: string) => {
+    const { revision: expectedRevision } = await data('connectors.draft', { id: 'service' });
+    const saved = await data('connectors.save', { definition: { ...definition, baseUrl }, expectedRevision });
+    const { revision, hash } = saved;
+    await data('connectors.activate', { id: 'service', expectedRevision: revision, hash, confirm: true });
+  };
+  await activate(`http://127.0.0.1:${(elsewhere.address() as AddressInfo).port}/api`);
+  expect(await ask('connections.session', { id: account })).toMatchObject({
+    error: { message: expect.stringContaining('needs-login') },
+  });
+  expect(other).toEqual([]);
+  await activate(definition.baseUrl);
+  expect(await data('connections.session', { id: account })).toMatchObject({ auth: 'authorized' });
+  expect(seen).toHaveLength(1);
+
+  lab.answer = (response) => response.end('{ "id": 12345678901234567891, "title": "12345678901234567891" }');
+  expect(await readOf('item', '1')).toMatchObject({
+    data: { content: '{"id":12345678901234567891,"title":"12345678901234567891"}' },
+  });
+});
+
 test('somebody else at the service gets nothing that was approved for the known user', async () => {
   const { data, ask, account, lab, revisionNow, readOf } = await openService();
   const capabilities = ['connector.read'];

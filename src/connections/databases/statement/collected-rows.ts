@@ -33,9 +33,15 @@ function cellOf(value: unknown): Cell {
   if (value === null || value === undefined) return null;
   if (typeof value === 'string' || typeof value === 'boolean') return value;
   if (typeof value === 'bigint') return String(value);
-  if (typeof value === 'number') return Number.isFinite(value) ? value : String(value); // JSON has no infinity
+  if (typeof value === 'number') return numberOf(value);
   if (value instanceof Uint8Array)
     return Buffer.from(value.buffer, value.byteOffset, value.byteLength).toString('base64');
   if (value instanceof Date) return value.toISOString();
   return JSON.stringify(value);
+}
+
+function numberOf(value: number): Cell {
+  if (!Number.isFinite(value)) return String(value); // JSON has no infinity
+  const isRounded = Number.isInteger(value) && !Number.isSafeInteger(value) && Math.abs(value) < 1e21;
+  return isRounded ? String(BigInt(value)) : value; // JSON would fill its last digits with zeros
 }

@@ -1,0 +1,19 @@
+import { Refusal } from '../../contracts/operation.js';
+import { ConnectionError } from '../errors.js';
+
+/** Ends a mail request in words of our own: servers quote passwords, addresses and mail. */
+export class MailError extends Refusal {
+  constructor(text: string) {
+    super('CONNECTION_READ_FAILED', text);
+  }
+}
+
+export const CHANGED = 'Connection changed. Refresh and retry.';
+
+/** What is ours is told as it is. Of everything else the log gets the code, and the caller `text`. */
+export function explained(error: unknown, text: string): Refusal {
+  if (error instanceof Refusal && error.code === 'CONNECTION_READ_FAILED') return error;
+  if (error instanceof ConnectionError && error.reason === 'conflict') return new MailError(CHANGED);
+  const { name = '', code = name } = error as { name?: string; code?: unknown };
+  return Object.assign(new MailError(text), { cause: new Error(String(code)) });
+}

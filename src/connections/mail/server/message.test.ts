@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import { jsonBytes } from '../../../contracts/request.js';
+import { imapPassword, startImap } from '../mail-servers.fixture.js';
+import { readMessage } from './message.js';
+
+/** Reads a message with this source. */
+async function read(source: string | readonly string[], asked: { uid?: number; uidValidity?: string } = {}) {
+  const raw = typeof source === 'string' ? source : source.join('\r\n');
+  const { config, inbox } = await startImap({ uidvalidity: 7, messages: [{ uid: 3, raw }] });
+  const message = { mailbox: 'INBOX', uid: 3, uidValidity: '7', ...asked };
+  const answer = await readMessage({ ...config, password: imapPassword }, message);
+  expect(inbox.messages?.[0]?.flags).toEqual([]); // nobody has seen it
+  expect(jsonBytes(answer)).toBeLessThanOrEqual(7_500);
+  return answer;
+}
+
+const html = 'Content-Type: text/html; charset=utf-8';
+const mixed = 'Content-Type: multipart/mixed; boundary=part';
+const names = [
+  '../../etc/passwd',
+  'a'.repeat(300),
+  '=?utf-8?Q?=E2=80=AEfdp.exe?=',
+  '',
+  ...Array<string>(8).fill('CON'),
+];
+
+test.each<[string, string | string[], object]>([
+  [
+    'a plain letter',
+    ['From: =?utf-8?Q?J=C3=B6rg?= <joerg@example.com>', 'Subject: =?utf-8?Q?Gr=C3=BC=C3=9Fe?=', '', '1 < 2'],
+    { subject: 'Grüße', from: 'joerg@example.com', text: '1 < 2', truncated: false, htmlConverted: false },
+  ],
+  [
+    'a page with a script',
+    [html, '', '<p onclick="x">Dear <b', '>you</b></p><script src=//evil.example>steal()</script><img src=x'],
+    { text: ' Dear  you   steal() <img src=x', htmlConverted: true },
+  ],
+  [
+    'a page behind a blank text',
+    ['Content-Type: multipart/alternative; boundary=part', '', '--part', '', ' ', '--part', html, '', 'Hi', '--part--'],
+    { text: 'Hi', htmlConverted: true },
+  ],
+  ['a page of open brackets', `${html}\r\n\r\n${'<'.repeat(250_000)}`, { truncated: true, htmlConverted: true }],
+  [
+    'headers that break their lines',
+    ['Subject: =?utf-8?Q?Hi=0D=0ABcc:_all@example.com?=', 'From: a', ' b <me@example.com>', '\tBcc: x', '', 'Hi'],
+    { subject: expect.stringMatching(/^Hi\s+Bcc/), text: 'Hi', attachments: [] },
+  ],
+  [
+    'encodings that nobody knows, or that are broken',
+    ['Content-Type: text/plain; charset="no-such"', 'Content-Transfer-Encoding: base64', '', 'SGk$$$h', '\xff\xfe='],
+    { text: expect.stringMatching(/^Hi/) },
+  ],
+  ['characters that take much room', `Subject: \r\n\r\n${'\x01'.repeat(7_000)}`, { truncated: true }],
+  [
+    'attachments of odd names',
+    [mixed, '', ...names.flatMap((name) => ['--part', `Content-Type: a/b; name="${name}"`, '', 'x']), '--part--'],
+    {
+      attachments: [
+        { filename: '../../etc/passwd', mimeType: 'a/b' },
+        { filename: 'a'.repeat(100), mimeType: 'a/b' },
+        { filename: '\u202efdp.exe', mimeType: 'a/b' },
+        { filename: '', mimeType: 'a/b' },
+        ...Array(6).fill({ filename: 'CON', mimeType: 'a/b' }),
+      ],
+      ...{ attachmentBodiesOmitted: 12, attachmentMetadataTruncated: true },
+    },
+  ],
+  ['as much as is read', `Subject: \r\n\r\n${'a'.repeat(2 ** 18 - 13)}`, { text: 'a'.repeat(6_000), truncated: true }],
+])('reads %s', async (_, source, expected) => {
+  expect(await read(source)).toMatchObject(expected);
+});
+
+test.each([
+  ['exceeds the 256 KiB read limit', `Subject: \r\n\r\n${'a'.repeat(2 ** 18 - 12)}`, {}],
+  ['no longer available', 'Subject: Hi', { uid: 4 }],
+  ['Search again before reading', 'Subject: Hi', { uidValidity: '8' }],
+])('%s', async (reason, source, asked) => {
+  await expect(read(source, asked)).rejects.toThrow(reason);
+});

@@ -1,0 +1,34 @@
+import { createTransport } from 'nodemailer';
+import type { MailDraftSchema } from '../../../contracts/connections/mail.js';
+import type { MailConfigurationSchema } from '../../../contracts/connections/mail-configuration.js';
+import { threadWork } from '../../../kernel/thread-work.js';
+
+export type SmtpServer = NonNullable<MailConfigurationSchema['smtp']> & { readonly password: string | undefined };
+
+const connect = ({ host, port, security, ca, authentication, username, password }: SmtpServer) =>
+  createTransport({
+    ...{ host, port, secure: security === 'tls', requireTLS: security === 'starttls', ignoreTLS: security === 'none' },
+    tls: { rejectUnauthorized: true, ...(ca && { ca }) },
+    // Without the force a server that does not speak of signing in would get the mail all the same.
+    ...(authentication !== 'none' && { auth: { user: username, pass: password }, forceAuth: true }),
+    ...{ logger: false, disableFileAccess: true, disableUrlAccess: true },
+    ...{ connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 20_000 },
+  });
+
+/** Greets the server and signs in, and sends nothing. */
+async function checkSending(server: SmtpServer): Promise<void> {
+  await connect(server).verify();
+}
+
+async function submit(
+  server: SmtpServer,
+  { draftId, from, to, subject, text }: MailDraftSchema,
+): Promise<Pick<MailDraftSchema, 'accepted' | 'rejected'>> {
+  const { accepted, rejected } = await connect(server).sendMail({
+    ...{ from, to, subject, text, envelope: { from, to } },
+    messageId: `<${draftId}@ulmira.local>`,
+  });
+  return { accepted: accepted.map(String), rejected: rejected.map(String) };
+}
+
+export const work = threadWork({ checkSending, submit });

@@ -1,0 +1,179 @@
+import type { ConnectionToolsSchema } from '../../contracts/connections/connections.js';
+import {
+  type MailDraftSchema,
+  type MailFoldersSchema,
+  type MailInput,
+  type MailMessageSchema,
+  type MailSearchSchema,
+  type MailTestSchema,
+  mailAgentOperations,
+  mailConnector,
+} from '../../contracts/connections/mail.js';
+import { sha256 } from '../../kernel/json.js';
+import { ConnectionError } from '../errors.js';
+import type { Transport, TransportGround } from '../transports.js';
+import { Exchanges } from './exchanges.js';
+import { type MailAccount, MailAccounts } from './mail-accounts.js';
+import { MailDrafts } from './mail-drafts.js';
+import { MailError } from './mail-error.js';
+import { SearchCursors } from './search-cursors.js';
+import type { ImapServer } from './server/imap.js';
+import { askImap, askSmtp } from './server/in-thread.js';
+
+const READING = { capability: 'mail.read' } as const;
+const SENDING = { capability: 'mail.send' } as const;
+const EVIDENCE_LIFE_MS = 5 * 60_000;
+const CANNOT_SEND = 'SMTP check failed. Verify its host, TLS and authentication settings. IMAP remains available.';
+const NOT_SENT =
+  'SMTP submission failed or its outcome is unknown. Check the server before preparing another send; this draft cannot be retried.';
+
+/** Reads the mail of the user's accounts, and sends what the user has seen, once. */
+export class StandardMail implements Transport {
+  readonly #accounts: MailAccounts;
+  readonly #exchanges: Exchanges;
+  readonly #drafts: MailDrafts;
+  readonly #cursors: SearchCursors;
+
+  constructor(private readonly ground: Pick<TransportGround, 'accounts' | 'store' | 'secrets'>) {
+    const now = () => ground.store.now();
+    this.#accounts = new MailAccounts(ground);
+    this.#exchanges = new Exchanges(this.#accounts);
+    this.#drafts = new MailDrafts(now);
+    this.#cursors = new SearchCursors(now);
+  }
+
+  serves(connectorId: string): boolean {
+    return connectorId === mailConnector.id;
+  }
+
+  saveCredentials({ id, expectedRevision: revision, ...passwords }: MailInput<'mail.credentials.save'>) {
+    return this.#exchanges.alone(id, async () => ({
+      id,
+      revision: await this.#accounts.savePasswords(this.#accounts.usable(id, { revision }), passwords),
+    }));
+  }
+
+  /** Signs in, and records what that allows. The same servers as before keep the user's approval. */
+  test({ id, expectedRevision: revision }: MailInput<'mail.test'>, signal?: AbortSignal): Promise<MailTestSchema> {
+    return this.#exchanges.alone(id, async () => {
+      const account = this.#accounts.usable(id, { revision });
+      const server = await this.#accounts.imapServer(account);
+      await this.#exchanges.ask(account, {}, (stopping) => askImap('checkInbox', [server], stopping), signal);
+      const smtpVerified = account.config.smtp !== undefined && (await this.#canSend(account, signal));
+      if (signal?.aborted) throw new MailError('Mail request cancelled.');
+      this.#accounts.usable(id, { revision });
+      return {
+        ...{ id, revision: await this.#record(account, smtpVerified ? ['mail.read', 'mail.send'] : ['mail.read']) },
+        ...{ imapVerified: true, smtpVerified, mailSent: false },
+        smtpError: smtpVerified || !account.config.smtp ? null : CANNOT_SEND,
+      };
+    });
+  }
+
+  folders({ id }: MailInput<'mail.folders'>, signal?: AbortSignal): Promise<MailFoldersSchema> {
+    return this.#read(id, signal, (server, stopping) => askImap('listFolders', [server], stopping));
+  }
+
+  search({ id, cursor, ...filters }: MailInput<'mail.search'>, signal?: AbortSignal): Promise<MailSearchSchema> {
+    return this.#read(id, signal, async (server, stopping, { revision }) => {
+      const question = { id, revision, ...filters };
+      const place = cursor === undefined ? null : this.#cursors.read(question, cursor);
+      const { next, ...found } = await askImap('searchMailbox', [server, filters, place], stopping);
+      return { ...found, nextCursor: next && this.#cursors.write(question, next), truncated: next !== null };
+    });
+  }
+
+  message({ id, ...message }: MailInput<'mail.message'>, signal?: AbortSignal): Promise<MailMessageSchema> {
+    return this.#read(id, signal, (server, stopping) => askImap('readMessage', [server, message], stopping));
+  }
+
+  prepare(input: MailInput<'mail.prepare'>): Promise<MailDraftSchema> {
+    return this.#exchanges.alone(input.id, async () =>
+      this.#drafts.prepare(this.#accounts.usable(input.id, SENDING), input),
+    );
+  }
+
+  drafts({ id }: MailInput<'mail.drafts'>): Promise<{ drafts: MailDraftSchema[] }> {
+    return this.#exchanges.alone(id, async () => {
+      const latest = this.#drafts.latest(this.#accounts.usable(id, SENDING));
+      return { drafts: latest ? [latest] : [] };
+    });
+  }
+
+  /** Nobody can call it off: once the server has a part of the message, only the server knows what becomes of it. */
+  send({ id, draftId, expectedRevision }: MailInput<'mail.send'>): Promise<MailDraftSchema> {
+    const submit = async () => {
+      const account = this.#accounts.usable(id, SENDING);
+      const draft = this.#drafts.sendable(draftId, account, expectedRevision);
+      const server = await this.#accounts.smtpServer(account);
+      return this.#exchanges.guard(account, SENDING, (stopping) =>
+        this.#drafts.submit(draft, () => askSmtp('submit', [server, draft], stopping)),
+      );
+    };
+    return this.#exchanges.alone(id, submit, NOT_SENT);
+  }
+
+  check(id: string, signal?: AbortSignal): Promise<MailTestSchema> {
+    return this.test({ id, expectedRevision: this.ground.accounts.get(id).revision }, signal);
+  }
+
+  signIn(id: string, signal?: AbortSignal): Promise<MailTestSchema> {
+    return this.check(id, signal);
+  }
+
+  /** A mail account has two passwords, which `saveCredentials` takes. */
+  async saveSecret(): Promise<never> {
+    throw new ConnectionError('connector-unavailable');
+  }
+
+  async disconnect(id: string, revision: number): Promise<void> {
+    await this.ground.accounts.authorization(id, revision, null);
+    await this.ground.secrets.remove(id);
+    this.#drafts.forget(id);
+  }
+
+  tools(): ConnectionToolsSchema {
+    return { operations: [...mailAgentOperations], sendOperation: 'mail.send', sendUserOnly: true };
+  }
+
+  close(): Promise<void> {
+    return this.#exchanges.close();
+  }
+
+  #read<Answer>(
+    id: string,
+    signal: AbortSignal | undefined,
+    read: (server: ImapServer, stopping: { signal: AbortSignal }, account: MailAccount) => Promise<Answer>,
+  ): Promise<Answer> {
+    return this.#exchanges.alone(id, async () => {
+      const account = this.#accounts.usable(id, READING);
+      const server = await this.#accounts.imapServer(account);
+      return this.#exchanges.ask(account, READING, (stopping) => read(server, stopping, account), signal);
+    });
+  }
+
+  /** Whatever stands in the way of sending: reading works all the same. */
+  async #canSend(account: MailAccount, signal: AbortSignal | undefined): Promise<boolean> {
+    try {
+      const server = await this.#accounts.smtpServer(account);
+      await this.#exchanges.ask(account, {}, (stopping) => askSmtp('checkSending', [server], stopping), signal);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  async #record({ id, revision, config }: MailAccount, scopes: readonly string[]): Promise<number> {
+    const { accounts, store } = this.ground;
+    const signedIn = await accounts.reconcileSession(id, revision, sha256(JSON.stringify(config)), scopes);
+    const checkedAt = store.timestamp();
+    const expiresAt = new Date(Date.parse(checkedAt) + EVIDENCE_LIFE_MS).toISOString();
+    const found = { status: 'available', checkedAt, expiresAt } as const;
+    const evidence = scopes.map((capabilityId) => ({
+      ...{ ...found, capabilityId },
+      code: capabilityId === 'mail.read' ? ('verified' as const) : ('requires-target-write-trial' as const),
+    }));
+    await accounts.checked(id, signedIn.revision, evidence);
+    return signedIn.revision;
+  }
+}
