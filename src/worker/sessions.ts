@@ -23,7 +23,7 @@ import { SessionEvents } from './session-events.js';
 import { acceptOtherName } from './tools/operation-tool.js';
 import { bindTransportDiagnostics } from './transport-diagnostics.js';
 
-/** The application's own runs are small, and somebody waits for what was wrong. */
+/** Of the application's own runs and of tests: somebody waits for what was wrong. */
 const HURRIED_RETRIES = 3;
 
 interface Current {
@@ -122,7 +122,7 @@ export class Sessions {
         SettingsManager.inMemory({
           cacheWarming: cache.warming,
           showCacheMissNotices: cache.showNotices,
-          ...(!context && { retries: HURRIED_RETRIES }),
+          ...((!context || context.ephemeral) && { retries: HURRIED_RETRIES }),
         }),
       thinkingLevel,
       cwd,

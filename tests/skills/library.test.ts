@@ -62,6 +62,15 @@ test('a skill is tried out with its credential, which stands in no file, answer 
   expect(provider.requests).toEqual([]);
 });
 
+test('the client still waits when a test gives up on a provider that is down', async () => {
+  const { application, provider } = await Workbench.open();
+  const source = await writeSkill(application.directory, 'weather');
+  const { id } = await application.ask('skills.library.import', { source });
+  provider.otherwise(() => ({ status: 503, body: { error: { message: 'Down for repairs.' } } }));
+  const { test: receipt } = await application.ask('skills.library.test', { id });
+  expect(receipt).toMatchObject({ status: 'failed', summary: expect.stringContaining('Down for repairs.') });
+});
+
 test('a model describes a skill from what it is for, and without one there is a description too', async () => {
   const { application, provider } = await Workbench.open();
   const describe = async (text: string) => {

@@ -5,6 +5,9 @@ import { text } from '../text.js';
 /** A skill with this credential uses the user's own sign-in. It is built in; no stored credential has this id. */
 export const USER_LOGIN_CREDENTIAL_ID = '00000000-0000-4000-8000-000000000001';
 
+/** Where people sign in to a Codex subscription. A credential for a sign-in in the browser has this address at first. */
+export const CODEX_SIGN_IN_PAGE = 'https://auth.openai.com/codex/device';
+
 export const SkillCredentialTypeSchema = z.enum(['user_login', 'account_password', 'oauth', 'credential_file']);
 export type SkillCredentialTypeSchema = z.output<typeof SkillCredentialTypeSchema>;
 

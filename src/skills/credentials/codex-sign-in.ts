@@ -2,6 +2,7 @@ import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { CODEX_SERVICE, readStoredCredential } from '@ulmira/pi-runtime/credentials';
+import { CODEX_SIGN_IN_PAGE } from '../../contracts/skills/skills.js';
 import { removeTree } from '../../kernel/remove-tree.js';
 
 const CODEX = 'openai-codex';
@@ -14,10 +15,8 @@ export interface CodexToken {
   readonly accountId?: string | undefined;
 }
 
-/** The page on which people sign in to their subscription. */
-export const CODEX_PAGE = CODEX_SERVICE.devicePageUrl;
-
-export const isCodexAddress = (address: string): boolean => new URL(address).origin === new URL(CODEX_PAGE).origin;
+export const isCodexAddress = (address: string): boolean =>
+  new URL(address).origin === new URL(CODEX_SIGN_IN_PAGE).origin;
 
 /**
  * Signs in to a Codex subscription, apart from the sign-in that the application itself has. `show` gets the address at

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import type { SaveCredentialSchema } from '../../contracts/skills/credentials.js';
-import { CODEX_PAGE } from './codex-sign-in.js';
+import { CODEX_SIGN_IN_PAGE } from '../../contracts/skills/skills.js';
 import { type StoredCredential, secretOf } from './credential-entry.js';
 import type { CredentialFiles } from './credential-files.js';
 import type { CredentialSecrets } from './credential-secrets.js';
@@ -40,7 +40,7 @@ const saving: Readonly<Record<StoredCredential['type'], Saving>> = {
   },
 
   async oauth({ authUrl: given, account, accessToken, loginWhenNecessary }, entry, { secrets }) {
-    const authUrl = (given ?? entry.authUrl ?? CODEX_PAGE).trim();
+    const authUrl = (given ?? entry.authUrl ?? CODEX_SIGN_IN_PAGE).trim();
     refuseOpenAddress(authUrl);
     const token = accessToken?.trim();
     return {

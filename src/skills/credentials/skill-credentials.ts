@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { CredentialLoginResultSchema, SaveCredentialSchema } from '../../contracts/skills/credentials.js';
-import type { SkillCredentialSchema } from '../../contracts/skills/skills.js';
+import { CODEX_SIGN_IN_PAGE, type SkillCredentialSchema } from '../../contracts/skills/skills.js';
 import { JsonStore } from '../../kernel/json-store.js';
-import { CODEX_PAGE, type CodexToken, isCodexAddress, signInToCodex } from './codex-sign-in.js';
+import { type CodexToken, isCodexAddress, signInToCodex } from './codex-sign-in.js';
 import { type Computer, thisComputer } from './computer.js';
 import { credentialView, findCredential, StoredCredential } from './credential-entry.js';
 import { CredentialFiles } from './credential-files.js';
@@ -83,7 +83,7 @@ export class SkillCredentials {
     }
     if (entry.type !== 'oauth') throw new Error('Only OAuth or User Login credentials support interactive login.');
 
-    const authUrl = entry.authUrl ?? CODEX_PAGE;
+    const authUrl = entry.authUrl ?? CODEX_SIGN_IN_PAGE;
     const token = accessToken?.trim();
     if (token) return { credential: await this.#signedIn(id, { token }), browserOpened: false, authUrl };
     if (openBrowser && isCodexAddress(authUrl)) return this.#loginToCodex(credential, authUrl);

@@ -2,7 +2,8 @@ import { z } from 'zod';
 import { LibrarySkillSchema } from '../../contracts/skills/skills.js';
 import { textMap } from '../../kernel/records.js';
 import { readRegularFile } from '../../kernel/regular-file.js';
-import { type PackedFiles, packFiles } from './skill-files.js';
+import { outlineOf } from './library-outline.js';
+import { type PackedFiles, packFiles, versionOf } from './skill-files.js';
 
 export const MAX_LIBRARY_BYTES = 64 * 2 ** 20;
 
@@ -12,21 +13,30 @@ export interface StoredSkill extends LibrarySkillSchema {
   readonly contents: readonly (readonly [version: string, files: PackedFiles])[];
 }
 
-const StoredSkills = z.array(LibrarySkillSchema.extend({ contents: textMap(textMap(z.string())) }));
+const Outline = z.array(LibrarySkillSchema.extend({ contents: textMap(z.int()) }));
+const Files = textMap(z.string());
 
 export interface ReadLibrary {
   readonly stamp: string;
   readonly skills: readonly StoredSkill[];
+  /** In which the texts of the skills lie. A thread that gives it away gives them too, without copying them. */
+  readonly bytes?: Uint8Array;
 }
 
 /** Undefined when there is no library yet. Fields that are no part of it are left out. */
 export async function readLibrary(path: string): Promise<ReadLibrary | undefined> {
   const file = await readRegularFile(path, MAX_LIBRARY_BYTES);
   if (!file) return undefined;
-  const stored = StoredSkills.parse(JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(file.bytes)));
-  const skills = stored.map(({ contents, ...skill }) => {
-    const packed = Array.from(contents, ([version, files]) => [version, packFiles(files)] as const);
+  const { json, texts } = outlineOf(file.bytes);
+  const skills = Outline.parse(parseJson(json)).map(({ contents, ...skill }) => {
+    const packed = Array.from(contents, ([version, place]) => [version, repacked(version, texts[place])] as const);
     return { ...skill, contents: packed };
   });
-  return { stamp: file.stamp, skills };
+  return { ...file, skills };
 }
+
+const parseJson = (bytes: Uint8Array): unknown => JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes));
+
+/** What has the digest that names it is as it was packed. Texts that somebody else has put there are read and packed. */
+const repacked = (version: string, text: Uint8Array = new Uint8Array()): PackedFiles =>
+  versionOf(text) === version ? text : packFiles(Files.parse(parseJson(text)));
