@@ -7,11 +7,14 @@ import { type Bridge, createBridge, type HostObject } from './shared/bridge.js';
 import { TooltipProvider } from './shared/kit/tooltip.js';
 import { setUiLanguage } from './shared/language/locale.js';
 import { PartsContext } from './shared/parts.js';
+import { loadEarly } from './shared/screen.js';
 import { App } from './shell/app.js';
 import { DesktopSecurity } from './shell/desktop-security.js';
 import { LanguageSync } from './shell/language-sync.js';
 import { register } from './shell/registry.js';
 import { readAddress, type WindowAddress } from './shell/window-address.js';
+
+const AFTER_START_MS = 2_000;
 
 declare global {
   var ruravo: HostObject;
@@ -37,10 +40,16 @@ if (address.view.kind === 'main') {
   void import('./chat/favorites/favorites-shortcut.js');
   // What is said of a file that a new version has replaced has to be here by then.
   void import('./shell/failed-dialog.js');
+  setTimeout(() => requestIdleCallback(() => void loadTabs()), AFTER_START_MS);
 }
 
 // A hundred kilobytes of rules, for systems without a Chinese font. Nothing waits for them.
 void import('@fontsource-variable/noto-sans-tc/index.css');
+
+/** Whoever goes to another tab for the first time finds it ready. One at a time, so that nobody waits for it. */
+async function loadTabs(): Promise<void> {
+  for (const { tab } of screens) await loadEarly(tab?.Panel);
+}
 
 /** Every window loads this same page. */
 function viewOf({ view }: WindowAddress, api: Bridge) {

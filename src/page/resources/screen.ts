@@ -1,5 +1,16 @@
 import { phrase } from '../shared/language/translate.js';
-import type { Screen } from '../shared/screen.js';
+import { part } from '../shared/parts.js';
+import { lazily, type Screen } from '../shared/screen.js';
 
-/** Its tab is there as soon as it has a panel. */
-export const resources: Screen = { tab: { id: 'connections', label: phrase('Resources') } };
+export const resources: Screen = {
+  tab: {
+    id: 'connections',
+    label: phrase('Resources'),
+    Panel: lazily(async () => (await import('./resources-tab.js')).ResourcesTab),
+  },
+  parts: {
+    ApplicationConnectionAccess: part(
+      async () => (await import('./access/application-connection-access.js')).ApplicationConnectionAccess,
+    ),
+  },
+};

@@ -1,16 +1,49 @@
 import type { HandoffSchema } from '../../contracts/executions/execution-outcome.js';
 import type { ChatTarget } from './chat-target.js';
+import type { Facts } from './store.js';
 
-/** What the root needs of the conversations of one workspace. */
+/** What other screens see of the chat with one agent. */
+export interface ChatView {
+  /** "running", "stopping" and "resetting" mean that the agent is busy. */
+  readonly status: 'idle' | 'running' | 'stopping' | 'stopped' | 'failed' | 'resetting';
+  readonly draft: string;
+  readonly messages: readonly ChatViewMessage[];
+  /** What the agent does at the moment. */
+  readonly progress: string;
+  /** Why the last turn has failed. */
+  readonly error: string | null;
+  /** "unknown" asks the views to load the saved conversation. */
+  readonly historyStatus: 'unknown' | 'loading' | 'loaded' | 'failed';
+  readonly historyError: string | null;
+}
+
+export interface ChatViewMessage {
+  readonly id: string;
+  readonly role: 'user' | 'assistant';
+  readonly text: string;
+  /** It only tells that a tool was called. */
+  readonly activity?: boolean;
+}
+
+interface SendOptions {
+  includeDraftImages?: boolean;
+  preserveDraft?: boolean;
+  /** Instead of the accounts that were chosen for the chat. */
+  connectionIds?: readonly string[];
+  /** Called once the message is under way, and never when it is refused. */
+  onStarted?: () => void;
+}
+
+/** What the root and the other screens need of the conversations of one workspace. */
 export interface ChatStore {
   /** Rises whenever a conversation changes: what was read before that is out of date. */
   readonly contextEpoch: number;
   /** Lets a specialist go on with what the primary assistant handed over. */
   onHandoff: ((executionId: string, handoff: HandoffSchema) => Promise<void>) | undefined;
-  get(agentId: string): {
-    readonly status: 'idle' | 'running' | 'stopping' | 'stopped' | 'failed' | 'resetting';
-    readonly draft: string;
-  };
+  /** Whether a model can be asked, and what the user is told when not. */
+  readonly transport: { readiness(target?: ChatTarget): { ready: boolean; reason?: string } };
+  chat(agentId: string): Facts<ChatView>;
+  get(agentId: string): ChatView;
   setDraft(agentId: string, text: string): void;
   /** Has drafts outlast the window, once it is known whose they are. */
   keepDrafts(workspace: string | null): void;
@@ -22,13 +55,18 @@ export interface ChatStore {
     text: string,
     intent?: 'conversation' | 'activation',
     handoffFrom?: string,
-    options?: { includeDraftImages?: boolean; preserveDraft?: boolean },
+    options?: SendOptions,
   ): Promise<void>;
+  stop(agentId: string): void;
+  /** Loads the saved conversation, if it has to be or with `refresh`. True when the chat shows it. */
+  restoreConversation(target: ChatTarget, refresh?: boolean): Promise<boolean>;
   /** False when the agent is at work or the host refuses. */
   newSession(target: ChatTarget, preserveDraft?: boolean): Promise<boolean>;
   reconcileSession(agentId: string, sessionId: string | null, observedEpoch: number): void;
   externalSession(agentId: string, sessionId: string): void;
 }
 
-export const isBusy = (chats: ChatStore, agentId: string): boolean =>
-  ['running', 'stopping', 'resetting'].includes(chats.get(agentId).status);
+export const isBusy = (chats: ChatStore, agentId: string): boolean => isWorking(chats.get(agentId));
+
+export const isWorking = ({ status }: Pick<ChatView, 'status'>): boolean =>
+  ['running', 'stopping', 'resetting'].includes(status);

@@ -54,8 +54,12 @@ export interface Parts {
   PreviewCard: ResultProps & { preview: UiPreview; agentId: string; executionId: string | undefined };
   /** An interactive report, as wide as its place and as high as it likes. */
   InteractiveReport: ReportProps;
-  /** The issues are read again when the key changes. In a row they take one small button. */
-  ResourceIssues: { api: Bridge; agentId: string; refreshKey: string; compact?: boolean };
+  /** What an agent misses of its accounts, and the way to mend it. It is read again when the key changes. */
+  ResourceIssues: { api: Bridge; agentId: string; refreshKey: string };
+  /** The accounts that the conversation with an agent uses, and the choice between several of one service. */
+  ConnectionPicker: { agentId: string };
+  /** What all agents together may do with an account. */
+  ApplicationConnectionAccess: { api: Bridge; id: string };
 }
 
 export type PartComponents = { readonly [Name in keyof Parts]?: ComponentType<Parts[Name]> };

@@ -4,7 +4,8 @@ export type ResourcesSection = 'skills' | 'tools' | 'connections';
 export interface Tabs {
   chat: object;
   output: { agentId?: string };
-  connections: { section?: ResourcesSection; connectionId?: string };
+  /** An account to open, or the setup of a connection that does not exist yet. */
+  connections: { section?: ResourcesSection; connectionId?: string; creationId?: string };
   configuration: { category?: string };
 }
 

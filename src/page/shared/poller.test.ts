@@ -47,3 +47,13 @@ test('whoever comes back, or knows of a change, gets a read of their own after t
   stop();
   expect([await poller.refresh(), seen.reads]).toEqual([true, 3]);
 });
+
+test('what an action has answered is not undone by an older read', async () => {
+  const { seen, poller } = slowPoller();
+  const stop = poller.start();
+  await vi.advanceTimersByTimeAsync(1_000);
+  poller.replace(100);
+  await vi.advanceTimersByTimeAsync(4_000);
+  stop();
+  expect(seen).toMatchObject({ reads: 1, answers: [100] });
+});

@@ -5,6 +5,7 @@ export class Poller<Data> {
   /** Aborted while nobody wants to know. */
   #watching = AbortSignal.abort();
   #reading = false;
+  #replaced = 0;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #waiting: ((succeeded: boolean) => void)[] = [];
 
@@ -37,16 +38,23 @@ export class Poller<Data> {
     });
   }
 
+  /** What an action has answered stands for a read, also for one under way, which began earlier. */
+  replace(value: Data): void {
+    this.#replaced++;
+    this.onAnswer({ status: 'fulfilled', value });
+  }
+
   async #run(): Promise<void> {
     if (this.#reading) return;
     this.#reading = true;
     clearTimeout(this.#timer);
     for (let again = true; again; ) {
       const signal = this.#watching;
+      const replaced = this.#replaced;
       const waiting = this.#waiting.splice(0);
       const [answer] = signal.aborted ? [] : await Promise.allSettled([this.read(signal)]);
       const counts = answer && !signal.aborted;
-      if (counts) this.onAnswer(answer);
+      if (counts && replaced === this.#replaced) this.onAnswer(answer);
       for (const resolve of waiting) resolve(!counts || answer.status === 'fulfilled');
       again = this.#waiting.length > 0 || signal !== this.#watching;
     }

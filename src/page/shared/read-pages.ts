@@ -18,7 +18,7 @@ interface Options<Page> {
   /** What the next request says of this page, so that the host refuses it when things have changed in between. */
   guard?: (page: Page) => object;
   /** Why the read fails when a page leads nowhere. */
-  incomplete?: string;
+  incomplete?: string | undefined;
 }
 
 /**
@@ -61,12 +61,15 @@ export async function readPages<Id extends Paged<Text>>(
   operation: Id,
   input: Input<Id>,
   signal?: AbortSignal,
+  incomplete?: string,
 ): Promise<string> {
   const guard = (page: unknown) => {
     const { revision, sha256 } = page as Text;
     return sha256 ? { expectedHash: sha256 } : { expectedRevision: revision };
   };
   let text = '';
-  for await (const page of pagesOf(api, operation, input, { signal, guard })) text += (page as Text).content;
+  for await (const page of pagesOf(api, operation, input, { signal, guard, incomplete })) {
+    text += (page as Text).content;
+  }
   return text;
 }

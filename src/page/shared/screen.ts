@@ -1,4 +1,4 @@
-import { type ComponentType, lazy } from 'react';
+import { type ComponentType, createElement, lazy, useState } from 'react';
 import type { Bridge } from './bridge.js';
 import type { PartComponents } from './parts.js';
 import type { Dialogs } from './places.js';
@@ -37,5 +37,27 @@ export interface Screen {
 }
 
 /** A component whose file is loaded when it is first shown: `lazily(async () => (await import('./x.js')).X)`. */
-export const lazily = <Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> =>
-  lazy(async () => ({ default: await load() }));
+export function lazily<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
+  let loaded: ComponentType<Props> | undefined;
+  const read = async () => {
+    loaded ??= await load();
+    return loaded;
+  };
+  const Waiting = lazy(async () => ({ default: await read() }));
+  /** What is here already is drawn at once: React would hold it back as if it had to be loaded. */
+  function Lazily(props: Props) {
+    const [Content] = useState<ComponentType<Props>>(() => loaded ?? Waiting);
+    return createElement(Content, props);
+  }
+  early.set(Lazily, read);
+  return Lazily;
+}
+
+const early = new WeakMap<object, () => Promise<unknown>>();
+
+/** Loads it before anybody wants to see it. When that fails, whoever opens it hears of it. */
+export const loadEarly = (component: object | undefined): Promise<unknown> | undefined =>
+  component &&
+  early
+    .get(component)?.()
+    .catch(() => {});

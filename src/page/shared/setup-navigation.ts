@@ -12,6 +12,8 @@ export interface SetupNavigation {
   workspace: string;
   /** An account to open. The same one can be asked for again: the number is then another. */
   accountFocus: { connectionId: string; nonce: number } | undefined;
+  /** The same for the setup of a connection that does not exist yet. */
+  creationFocus: { id: string; nonce: number } | undefined;
 
   /** Shows a tab, or a dialog above all that is open. */
   open<Place extends keyof Places>(place: Place, target: Places[Place]): void;
@@ -24,6 +26,7 @@ export interface SetupNavigation {
 
   openResources(section: ResourcesSection): void;
   openAccount(connectionId: string): void;
+  openCreation(creationId: string): void;
   /** Rejects when the agent is gone, as does the next one. Without it there are no such settings. */
   openAgentSettings?(agentId: string): Promise<void>;
   openConversation(agentId: string): Promise<void>;

@@ -25,8 +25,10 @@ export function useReading<Data>(key: string, read: (signal: AbortSignal) => Pro
 
   /** After a change. Gives false when the new state could not be read. */
   const refresh = useCallback(() => poller.refresh(), [poller]);
+  /** Shows what an action has answered, as if it had just been read. */
+  const replace = useCallback((data: Data) => poller.replace(data), [poller]);
   const { data, error } = view.key === key ? view : { data: undefined, error: '' };
-  return { data, error, refresh };
+  return { data, error, refresh, replace };
 }
 
 interface View<Data> {

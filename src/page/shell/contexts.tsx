@@ -30,18 +30,20 @@ export function Contexts({ root, settings, registry, children }: Props) {
   const workspace = workspaceOf(settings) ?? '';
 
   const setup = useMemo<SetupNavigation>(() => {
-    const connectionId = visit?.target.connectionId;
+    const { connectionId, creationId } = visit?.target ?? {};
     return {
       api,
       chatStore: chats,
       workspace,
-      accountFocus: connectionId ? { connectionId, nonce: visit.number } : undefined,
+      accountFocus: visit && connectionId ? { connectionId, nonce: visit.number } : undefined,
+      creationFocus: visit && creationId ? { id: creationId, nonce: visit.number } : undefined,
       open: (place, told) => navigation.open(place, told),
       canOpen: (place) => navigation.canOpen(place),
       showConversation: (agentId) => navigation.showConversation(agentId),
       closeConversation: () => navigation.closeConversation(),
       openResources: (section) => navigation.open('connections', { section }),
       openAccount: (id) => navigation.open('connections', { section: 'connections', connectionId: id }),
+      openCreation: (id) => navigation.open('connections', { section: 'connections', creationId: id }),
       ...(navigation.canOpen('agentSettings') && {
         openAgentSettings: (agentId: string) => actions.openAgentSettings(agentId),
       }),

@@ -8,6 +8,7 @@ test('an agent keeps its colour, whatever characters its id has', () => {
 test.each([
   [' ßen', 'SS'],
   ['🚀 launch', '🚀'],
+  ['\u200b\ufeff\u3164 Uplinks', 'U'],
   ['  ', '?'],
 ])('the initial of %j is %s', (name, initial) => {
   expect(initialOf(name)).toBe(initial);

@@ -8,5 +8,7 @@ export function agentTone(id: string): Tone {
   return tones[(hash >>> 0) % tones.length] as Tone;
 }
 
-/** A whole character, never half of one. */
-export const initialOf = (name: string): string => Array.from(name.trim())[0]?.toUpperCase() ?? '?';
+/** A whole character that can be seen, never half of one. */
+export const initialOf = (name: string): string => Array.from(name.replace(invisible, ''))[0]?.toUpperCase() ?? '?';
+
+const invisible = /^[\s\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}]+/u;

@@ -3,18 +3,21 @@ import { type ComponentProps, type ReactNode, useId } from 'react';
 interface Props extends Omit<ComponentProps<'input'>, 'type' | 'onChange'> {
   onChange: (checked: boolean) => void;
   hint?: string;
+  /** It says how things are, which is changed elsewhere: as easy to read as any text. */
+  fixed?: boolean;
   children: ReactNode;
 }
 
-export function Checkbox({ onChange, hint, children, ...rest }: Props) {
+export function Checkbox({ onChange, hint, fixed, disabled, children, ...rest }: Props) {
   const about = useId();
   return (
-    <div className="has-disabled:opacity-45">
+    <div className={fixed ? undefined : 'has-disabled:opacity-45'}>
       <label className="flex min-h-6 items-center gap-2">
         <input
           type="checkbox"
           className="size-4 shrink-0 accent-accent"
           aria-describedby={hint ? about : undefined}
+          disabled={fixed || disabled}
           onChange={(event) => onChange(event.target.checked)}
           {...rest}
         />
@@ -29,7 +32,7 @@ export function Checkbox({ onChange, hint, children, ...rest }: Props) {
   );
 }
 
-interface TickProps extends Omit<Props, 'children' | 'hint'> {
+interface TickProps extends Omit<Props, 'children' | 'hint' | 'fixed'> {
   /** Its name, where it stands alone: "Select Network query". */
   label: string;
 }

@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import { ToggleGroup as Radix } from 'radix-ui';
 import { type ComponentProps, useId } from 'react';
+import { classes } from './classes.js';
 import { ToggleGroup } from './toggle-group.js';
 
 /** A choice that needs a word of explanation. The cards stand side by side where there is room. */
@@ -21,7 +22,10 @@ export function ChoiceCard({ value, icon: Icon, title, hint }: CardProps) {
     <Radix.Item
       value={value}
       {...(hint && { 'aria-labelledby': `${id}-title`, 'aria-describedby': `${id}-hint` })}
-      className="grid min-h-12 grid-cols-[auto_1fr] content-center items-center gap-x-2.5 rounded-lg border border-line-strong px-3 py-2 text-left hover:not-disabled:bg-fill disabled:opacity-45 aria-pressed:border-accent-ink aria-pressed:bg-accent-soft aria-pressed:text-accent-ink"
+      className={classes(
+        hint ? 'content-start' : 'content-center', // side by side, their titles are on one line
+        'grid min-h-12 grid-cols-[auto_1fr] items-center gap-x-2.5 rounded-lg border border-line-strong px-3 py-2 text-left hover:not-disabled:bg-fill disabled:opacity-45 aria-pressed:border-accent-ink aria-pressed:bg-accent-soft aria-pressed:text-accent-ink',
+      )}
     >
       <Icon aria-hidden className="size-4" strokeWidth={1.75} />
       <span id={`${id}-title`} className="font-medium">

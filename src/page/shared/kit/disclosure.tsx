@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { Collapsible as Radix } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { intoView } from './into-view.js';
 
 /** Turns when the trigger around it, a `group`, is open. */
@@ -12,15 +12,29 @@ export const DisclosureMark = ({ className }: { className: string }) => (
   />
 );
 
+interface Props {
+  title: ReactNode;
+  /** What it is by itself. The user's own choice lasts until that changes. */
+  open?: boolean;
+  children: ReactNode;
+}
+
 /** What few people need, behind its title. */
-export const Disclosure = ({ title, children }: { title: ReactNode; children: ReactNode }) => (
-  <Radix.Root className="grid gap-2">
-    <Radix.Trigger className="group -ml-1 flex min-h-6 items-center gap-1 justify-self-start rounded-md text-left font-medium text-ink-2 hover:text-ink">
-      <DisclosureMark className="size-4" />
-      {title}
-    </Radix.Trigger>
-    <Radix.Content ref={intoView} className="scroll-mt-8 pl-4">
-      {children}
-    </Radix.Content>
-  </Radix.Root>
-);
+export function Disclosure({ title, open = false, children }: Props) {
+  const [choice, setChoice] = useState({ of: open, open });
+  return (
+    <Radix.Root
+      open={choice.of === open ? choice.open : open}
+      onOpenChange={(chosen) => setChoice({ of: open, open: chosen })}
+      className="grid gap-2"
+    >
+      <Radix.Trigger className="group -ml-1 flex min-h-6 items-center gap-1 justify-self-start rounded-md text-left font-medium text-ink-2 hover:text-ink">
+        <DisclosureMark className="size-4" />
+        {title}
+      </Radix.Trigger>
+      <Radix.Content ref={open ? undefined : intoView} className="scroll-mt-8 pl-4">
+        {children}
+      </Radix.Content>
+    </Radix.Root>
+  );
+}

@@ -1,7 +1,7 @@
 import { t } from '../language/translate.js';
 
-/** What is wrong with a form, by the names of its fields. A field without a message is in order. */
-export type Faults<Name extends string = string> = { readonly [Field in Name]?: string | false | undefined };
+/** What is wrong with a form, by the names of its fields. With `true`, a field is marked and the words stand elsewhere. */
+export type Faults<Name extends string = string> = { readonly [Field in Name]?: string | boolean | undefined };
 
 /** What a control says of itself. */
 interface Control {

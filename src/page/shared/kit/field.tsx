@@ -29,10 +29,11 @@ export function Field({ label, name, hint, error: given, children }: Props) {
   const key = name ?? id;
   const error = given || use(FaultsContext)[key];
   const about = `${id}-about`;
+  const words = typeof error === 'string' ? error || hint : hint;
   const ids = {
     id,
     name: key,
-    'aria-describedby': hint || error ? about : undefined,
+    'aria-describedby': words ? about : undefined,
     'aria-invalid': error ? (true as const) : undefined,
   };
   return (
@@ -41,9 +42,9 @@ export function Field({ label, name, hint, error: given, children }: Props) {
         {label}
       </label>
       <FieldContext value={ids}>{children}</FieldContext>
-      {(hint || error) && (
-        <p id={about} className={classes('text-xs text-pretty', error ? 'text-bad-ink' : 'text-ink-3')}>
-          {error || hint}
+      {words && (
+        <p id={about} className={classes('text-xs text-pretty', words === hint ? 'text-ink-3' : 'text-bad-ink')}>
+          {words}
         </p>
       )}
     </div>

@@ -3,9 +3,11 @@ import { flushSync } from 'react-dom';
 import { type Faults, faultOf, hasFaults } from './faults.js';
 
 export const FaultsContext = createContext<Faults>({});
+/** Told the name of a field whose value has changed without being typed. */
+export const EditedContext = createContext<(name: string) => void>(() => {});
 
 interface Props extends Omit<ComponentProps<'form'>, 'onSubmit'> {
-  /** What the fields cannot know by themselves, asked when the form is sent. */
+  /** What the fields cannot know by themselves, asked when the form is sent. It comes before their own rules. */
   check?: () => Faults;
   /** Everything is in order. */
   onSubmit: () => void;
@@ -22,9 +24,9 @@ export function Form({ check, onSubmit, children, ...rest }: Props) {
     event.preventDefault();
     event.stopPropagation(); // a dialog in a form is no part of it
     const { currentTarget: form } = event;
-    const found: Record<string, string | false | undefined> = { ...check?.() };
+    const found: Record<string, Faults[string]> = { ...check?.() };
     for (const control of form.elements) {
-      if (isControl(control) && control.name) found[control.name] = faultOf(control) || found[control.name];
+      if (isControl(control) && control.name) found[control.name] ||= faultOf(control);
     }
     flushSync(() => setFaults(found));
     if (hasFaults(found)) return form.querySelector<HTMLElement>('[aria-invalid=true]')?.focus();
@@ -33,14 +35,16 @@ export function Form({ check, onSubmit, children, ...rest }: Props) {
     // After Enter in a field that is closed while the form is being sent, its button takes the focus.
     if (focused?.matches(':disabled')) (event.nativeEvent.submitter as HTMLElement | null)?.focus();
   };
-  const onChange = ({ target }: { target: EventTarget }) => {
-    const name = isControl(target) ? target.name : '';
+  const edited = (name: string) => {
     if (faults[name]) setFaults({ ...faults, [name]: undefined });
   };
+  const onChange = ({ target }: { target: EventTarget }) => isControl(target) && edited(target.name);
 
   return (
     <form noValidate onSubmit={submit} onChange={onChange} {...rest}>
-      <FaultsContext value={faults}>{children}</FaultsContext>
+      <FaultsContext value={faults}>
+        <EditedContext value={edited}>{children}</EditedContext>
+      </FaultsContext>
     </form>
   );
 }

@@ -9,6 +9,8 @@ import { LayerPlace } from './layer-place.js';
 
 export interface ModalProps {
   title: string;
+  /** Its accessible name, where the title is a question. */
+  name?: string | undefined;
   icon?: LucideIcon;
   /** Below the title: one sentence, or what is about to happen. */
   description?: ReactNode;
@@ -29,7 +31,7 @@ interface Props extends ModalProps {
 }
 
 /** Everything else waits while it is mounted. The focus starts in its first field and returns to where it came from. */
-export function Modal({ title, icon: Icon, description, onClose, busy, children, role, place, shape }: Props) {
+export function Modal({ title, name, icon: Icon, description, onClose, busy, children, role, place, shape }: Props) {
   const [opener] = useState(() => pathTo(document.activeElement));
   return (
     <Radix.Root open onOpenChange={(open) => open || busy || onClose?.()}>
@@ -37,6 +39,7 @@ export function Modal({ title, icon: Icon, description, onClose, busy, children,
         <Radix.Overlay className={classes('fixed inset-0 z-40 grid animate-menu bg-scrim', place)}>
           <Radix.Content
             {...(role && { role })}
+            {...(name && { 'aria-label': name, 'aria-labelledby': undefined })}
             {...(!description && { 'aria-describedby': undefined })}
             onCloseAutoFocus={() => focusNear(opener)}
             className={classes(

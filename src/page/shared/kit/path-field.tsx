@@ -1,10 +1,11 @@
 import { FolderOpen } from 'lucide-react';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, use } from 'react';
 import type { Bridge } from '../bridge.js';
 import { t } from '../language/translate.js';
 import { useAct } from '../use-act.js';
 import { Button } from './button.js';
-import { TextField } from './field.js';
+import { TextField, useField } from './field.js';
+import { EditedContext } from './form.js';
 
 interface PickProps {
   /** A window without the system's dialog shows no button. */
@@ -54,19 +55,27 @@ interface FieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'>
 }
 
 /** A path that is typed, or chosen where that is possible. */
-export const PathField = ({ value, onChange, api, mode, choose, disabled, ...rest }: FieldProps) => (
-  <div className="flex flex-wrap gap-2">
-    <TextField
-      spellCheck={false}
-      autoComplete="off"
-      disabled={disabled}
-      className="min-w-48 flex-1"
-      value={value}
-      onChange={({ target }) => onChange(target.value)}
-      {...rest}
-    />
-    <PickPaths api={api} mode={mode} disabled={disabled === true} onPick={([path]) => onChange(path)}>
-      {choose}
-    </PickPaths>
-  </div>
-);
+export function PathField({ value, onChange, api, mode, choose, disabled, ...rest }: FieldProps) {
+  const field = useField();
+  const edited = use(EditedContext);
+  const pick = ([path]: readonly [string, ...string[]]) => {
+    onChange(path);
+    if (field) edited(field.name);
+  };
+  return (
+    <div className="flex flex-wrap gap-2">
+      <TextField
+        spellCheck={false}
+        autoComplete="off"
+        disabled={disabled}
+        className="min-w-48 flex-1"
+        value={value}
+        onChange={({ target }) => onChange(target.value)}
+        {...rest}
+      />
+      <PickPaths api={api} mode={mode} disabled={disabled === true} onPick={pick}>
+        {choose}
+      </PickPaths>
+    </div>
+  );
+}

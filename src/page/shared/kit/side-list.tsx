@@ -47,7 +47,9 @@ export const SideItem = ({ current, onChoose, icon: Icon, picture, count, menu, 
           {picture}
         </span>
       )}
-      <span className="min-w-0 flex-1 text-pretty wrap-break-word hyphens-auto">{children}</span>
+      <span className="min-w-0 flex-1 text-pretty wrap-break-word hyphens-auto max-[720px]:line-clamp-2">
+        {children}
+      </span>
       {count !== undefined && <span className="text-xs font-normal text-ink-3 tabular-nums">{count}</span>}
     </button>
     {menu}

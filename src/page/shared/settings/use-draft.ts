@@ -31,10 +31,10 @@ function restored(saved: unknown, draft: unknown): unknown {
   );
 }
 
-/** Of plain values, or of records of them. */
+/** Of plain values, or of records of them, however deep. */
 export function isSame<Value>(a: Value, b: Value): boolean {
   if (!isRecord(a) || !isRecord(b)) return Object.is(a, b);
-  return Object.keys({ ...a, ...b }).every((key) => Object.is(a[key], b[key]));
+  return Object.keys({ ...a, ...b }).every((key) => isSame(a[key], b[key]));
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;

@@ -36,7 +36,7 @@ describe('a handoff', () => {
 
   test('disturbs nobody at work, and ends silently when the workspace has changed', async () => {
     const { chats, host } = await ready();
-    chats.states['network-query'] = { status: 'running', draft: '' };
+    chats.chat('network-query').set({ status: 'running' });
     await expect(chats.onHandoff?.('e1', handoff)).rejects.toThrow('is busy');
     await expect(chats.onHandoff?.('e1', { ...handoff, target: { ...handoff.target, id: 'gone' } })).rejects.toThrow(
       'is unavailable',

@@ -1,6 +1,6 @@
 import { onTestFinished, vi } from 'vitest';
 import { FakeHost } from '../../shared/bridge.fixture.js';
-import type { ChatStore } from '../../shared/chat-store.js';
+import { fakeChats } from '../../shared/chat-store.fixture.js';
 import { register } from '../registry.js';
 import { Root } from './root.js';
 
@@ -10,31 +10,6 @@ const registry = register([
   ...['output', 'connections', 'configuration'].map((id) => ({ tab: { id, label: '', Panel: nothing } })),
   { dialogs: { agentSettings: dialog, analysis: dialog, preview: dialog } },
 ]);
-
-/** Conversations that remember what was asked of them. */
-function fakeChats(): ChatStore & { states: Record<string, { status: 'idle' | 'running'; draft: string }> } {
-  const states: Record<string, { status: 'idle' | 'running'; draft: string }> = {};
-  const get = (id: string) => {
-    states[id] ??= { status: 'idle', draft: '' };
-    return states[id];
-  };
-  return {
-    states,
-    contextEpoch: 0,
-    onHandoff: undefined,
-    get,
-    setDraft: vi.fn((id, text) => {
-      get(id).draft = text;
-    }),
-    keepDrafts: vi.fn(),
-    prefillSuggestion: vi.fn(),
-    setConnectionIds: vi.fn(),
-    send: vi.fn(async () => {}),
-    newSession: vi.fn(async () => true),
-    reconcileSession: vi.fn(),
-    externalSession: vi.fn(),
-  };
-}
 
 /** A root that has been started, its host and its window. */
 export function startRoot(host = new FakeHost()) {

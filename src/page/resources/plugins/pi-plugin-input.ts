@@ -1,4 +1,4 @@
-import { PiPluginSource } from '../../contracts/skills/plugins.js';
+import { PiPluginSource } from '../../../contracts/skills/plugins.js';
 
 const source = /^pi[ \t]+install[ \t]+(?:"([^"\r\n]+)"|'([^'\r\n]+)'|([^\s"']+))$/;
 

@@ -1,0 +1,53 @@
+import { Plus } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { Button } from '../../shared/kit/button.js';
+import { Notice } from '../../shared/kit/notice.js';
+import { Section } from '../../shared/kit/section.js';
+import { Skeleton } from '../../shared/kit/skeleton.js';
+import { t } from '../../shared/language/translate.js';
+import type { Account } from './use-account.js';
+
+interface Props {
+  account: Account;
+  title: string;
+  hint: string;
+  /** Opens the form of a new account. */
+  add: string;
+  /** Mounted once the account is read. */
+  children: ReactNode;
+}
+
+/** Around the form of one account: what stands above it, and below it how the last action went. */
+export function AccountFrame({ account, title, hint, add, children }: Props) {
+  const { isNew, saved, error, notice, retry } = account;
+  const [isOpen, setOpen] = useState(!isNew);
+  const isRead = isNew || saved !== undefined;
+  const opener = (
+    <Button icon={Plus} look="line" size="md" onClick={() => setOpen(true)}>
+      {add}
+    </Button>
+  );
+  return (
+    <Section title={title} hint={hint} actions={!isOpen && opener}>
+      {isOpen && (
+        <div ref={isNew ? begin : undefined} className="grid max-w-180 gap-4 **:scroll-mb-20">
+          {isRead && children}
+          {!isRead && !error && <Skeleton label={t('Loading account…')} rows={4} />}
+          {(notice || error) && (
+            <div className="sticky bottom-2 z-10 grid gap-2 rounded-md shadow-raised">
+              {notice && <Notice tone="info">{t(notice)}</Notice>}
+              {error && (
+                <Notice tone="bad" actions={!isRead && <Button onClick={retry}>{t('Retry')}</Button>}>
+                  {t(error)}
+                </Notice>
+              )}
+            </div>
+          )}
+        </div>
+      )}
+    </Section>
+  );
+}
+
+/** The button that has opened the form is gone. */
+const begin = (form: HTMLElement | null) => form?.querySelector<HTMLElement>('button, input')?.focus();

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { openPage, photograph } from '../../../../tests/kit/browser.js';
+import { refusal } from '../../shared/bridge.fixture.js';
+import { GoogleHost } from './google-host.fixture.js';
+
+test('an account is signed in, checked and disconnected with the keyboard alone', async () => {
+  const host = new GoogleHost();
+  const page = await openPage({ host });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await page.getByRole('tab', { name: 'Resources' }).click();
+  await button('Continue setup').press('Enter');
+  await photograph(page, host, 'google-new');
+  await page.getByLabel('Drive').press('Space');
+  await button('Sign in with Google').press('Enter');
+  await page.getByText('Finish signing in in your browser.').waitFor();
+  expect(host.requests.findLast(({ operation }) => operation === 'connections.login')?.input).toMatchObject({
+    expectedRevision: 1,
+    capabilities: ['gmail.read', 'calendar.read'],
+  });
+  await photograph(page, host, 'google-waiting');
+  await button('Cancel sign-in').press('Enter');
+  await page.getByText('Sign-in cancelled.').waitFor();
+  await button('Sign in with Google').press('Enter');
+  await page.getByText('Finish signing in in your browser.').waitFor();
+  host.move('succeeded');
+  await page.getByRole('heading', { name: 'ana@north.example' }).waitFor();
+  await photograph(page, host, 'google-signed-in');
+  await button('Service status & maintenance').press('Enter');
+  await button('Check services').press('Enter');
+  await page.getByText('Verified').first().waitFor();
+  await photograph(page, host, 'google-checked');
+
+  host.answers['connections.disconnect'] = () => refusal('CONNECTOR_UNAVAILABLE', 'connections.disconnect');
+  await button('Disconnect').press('Enter');
+  await button('Disconnect this account').press('Enter');
+  await page.getByRole('alertdialog').getByText('The requested connector is not available').waitFor();
+  await photograph(page, host, 'google-disconnect');
+});
+
+test('while nobody knows of a sign-in none can begin, and a refused change says why', async () => {
+  const host = new GoogleHost();
+  const { 'connections.login.status': readStatus } = host.answers;
+  host.answers['connections.login.status'] = () => refusal('CONNECTOR_UNAVAILABLE', 'connections.login.status');
+  const page = await openPage({ host });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await page.getByRole('tab', { name: 'Resources' }).click();
+  await button('Continue setup').press('Enter');
+  const unread = page.getByText('The requested connector is not available');
+  await unread.waitFor();
+  expect(await button('Sign in with Google').isDisabled()).toBe(true);
+  Object.assign(host.answers, { 'connections.login.status': readStatus });
+  await unread.waitFor({ state: 'detached' });
+  expect(await button('Sign in with Google').isEnabled()).toBe(true);
+
+  await button('Account name').press('Enter');
+  const name = page.getByRole('textbox', { name: 'Account name' });
+  await name.fill(' Google account ');
+  expect(await button('Save name').isDisabled()).toBe(true);
+  await name.fill(' Work ');
+  host.google.revision++; // somebody else was faster
+  await name.press('Enter');
+  await page.getByText('Connection or page changed.').waitFor();
+  const save = async () => {
+    await name.press('Enter');
+    return host.google.label;
+  };
+  await expect.poll(save, { timeout: 10_000, interval: 200 }).toBe('Work'); // once the account has been read again
+});

@@ -1,0 +1,28 @@
+import { memo } from 'react';
+import type { ChatViewMessage } from '../../shared/chat-store.js';
+import { classes } from '../../shared/kit/classes.js';
+import { useUiLocale } from '../../shared/language/locale.js';
+import { t } from '../../shared/language/translate.js';
+import { LinksLead } from '../../shared/markdown/external-link.js';
+import { Markdown } from '../../shared/markdown/markdown.js';
+import { shownText } from './creation-messages.js';
+
+interface Props {
+  message: ChatViewMessage;
+  isGrowing?: boolean;
+}
+
+export const SetupMessage = memo(({ message, isGrowing = false }: Props) => {
+  useUiLocale();
+  const isUser = message.role === 'user';
+  return (
+    <article className={classes('grid gap-1', isUser && 'justify-items-end')}>
+      <h4 className="text-xs font-medium text-ink-3">{isUser ? t('You') : t('Assistant')}</h4>
+      <div className={classes('max-w-full min-w-0', isUser && 'max-w-140 rounded-lg bg-fill px-3 py-2')}>
+        <LinksLead value={false}>
+          <Markdown text={shownText(message)} isGrowing={isGrowing && !isUser} />
+        </LinksLead>
+      </div>
+    </article>
+  );
+});

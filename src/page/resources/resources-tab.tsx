@@ -1,0 +1,19 @@
+import { useState } from 'react';
+import type { ResourcesSection, Visit } from '../shared/places.js';
+import type { PanelProps } from '../shared/screen.js';
+import { useSetupNavigation } from '../shared/setup-navigation.js';
+import { useFact } from '../shared/workspace.js';
+import { GlobalResources } from './global-resources.js';
+
+/** Shows the section that the user or another screen has asked for last. */
+export function ResourcesTab({ api }: PanelProps) {
+  const navigation = useSetupNavigation();
+  const visit = useFact(({ visits }) => visits.connections);
+  const [section, setSection] = useState<ResourcesSection>('connections');
+  const [seen, setSeen] = useState<Visit<'connections'>>();
+  if (visit !== seen) {
+    setSeen(visit);
+    setSection(visit?.target.section ?? section);
+  }
+  return <GlobalResources api={api} section={section} onSection={(chosen) => navigation?.openResources(chosen)} />;
+}

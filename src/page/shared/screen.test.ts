@@ -1,0 +1,12 @@
+import { createElement } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
+import { expect, test } from 'vitest';
+import { lazily, loadEarly } from './screen.js';
+
+test('what has been loaded early is drawn without waiting', async () => {
+  const Part = lazily(async () => () => 'Here');
+  const draw = () => renderToStaticMarkup(createElement(Part));
+  expect(draw).toThrow('suspended');
+  await loadEarly(Part);
+  expect(draw()).toBe('Here');
+});
