@@ -18,6 +18,10 @@ test('reads a whole bundle, whatever else it holds', async () => {
   expect(connections).toEqual(testBundle().connections);
 });
 
+test.runIf(process.platform === 'linux')('a file of the system that never ends keeps nobody waiting', async () => {
+  await expect(readBundle('/proc/kmsg')).rejects.toThrow();
+});
+
 test.each<[string, string, (bundle: Bundle) => unknown]>([
   ['a path that leads out of its folder', 'Unsafe bundle path', withFile('agent/skills/../../../x')],
   ['an absolute path', 'Unsafe bundle path', withFile('/etc/passwd')],

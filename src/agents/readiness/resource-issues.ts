@@ -8,6 +8,19 @@ import {
 } from '../../contracts/connections/connection-bindings.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
 
+/** What the user is told of each, in words that the page can translate. */
+export const issueTexts = {
+  removed: 'This resource was removed or is unavailable. Review the selected resources. Historical data is preserved.',
+  unselected: 'This connection is not selected for this Agent. Review enabled resources.',
+  disabled: 'This connection or its integration is disabled. Enable it in connection settings.',
+  signedOut: 'Sign in again to restore this account connection.',
+  unapproved: 'Review account permissions and allow the required capabilities.',
+  unreviewed: 'Review account permissions and app access before using this resource.',
+  unreachable: 'The service could not be reached. Check connection settings and network access, then test again.',
+  failed: 'The last resource check failed. Review connection permissions or connectivity, then test again.',
+  unloaded: 'Agent instructions or resources cannot be loaded. Review selected skills, tools and plugins.',
+} as const;
+
 /** What the agent will miss when it runs, in the order in which the user best repairs it. None of it stops a run. */
 export function agentResourceIssues(
   agent: AgentRecordSchema,
@@ -38,7 +51,7 @@ export function agentResourceIssues(
             id: 'resources',
             kind: 'resources' as const,
             resource: 'Enabled resources',
-            message: 'Agent instructions or resources cannot be loaded. Review selected skills, tools and plugins.',
+            message: issueTexts.unloaded,
           },
         ]
       : []),
@@ -86,9 +99,7 @@ function accountIssue(
 ): ResourceIssueSchema[] {
   const bound = bindings.filter(({ connectionId }) => connectionId === id);
   const account = connections.list().find((candidate) => candidate.id === id);
-  const message = account
-    ? accountFault(agent, connections, bound, connections.inspect(id))
-    : 'This resource was removed or is unavailable. Review the selected resources. Historical data is preserved.';
+  const message = account ? accountFault(agent, connections, bound, connections.inspect(id)) : issueTexts.removed;
   if (message === undefined) return [];
   return [
     {
@@ -110,18 +121,18 @@ function accountFault(
   account: InspectedAccount,
 ): string | undefined {
   if (!agent.resourceSelection && !agent.enabledConnectors.includes(account.connectorId)) {
-    return 'This connection is not selected for this Agent. Review enabled resources.';
+    return issueTexts.unselected;
   }
   if (!account.enabled || !account.pluginEnabled) {
-    return 'This connection or its integration is disabled. Enable it in connection settings.';
+    return issueTexts.disabled;
   }
-  if (account.auth !== 'authorized') return 'Sign in again to restore this account connection.';
+  if (account.auth !== 'authorized') return issueTexts.signedOut;
   if (account.applicationAccessManaged) {
     if (!includesConnectionSources(connections.applicationBindings(), bound)) {
-      return 'Review account permissions and allow the required capabilities.';
+      return issueTexts.unapproved;
     }
   } else if (!hasConsent(agent, account)) {
-    return 'Review account permissions and app access before using this resource.';
+    return issueTexts.unreviewed;
   }
 
   const now = Date.now();
@@ -132,9 +143,7 @@ function accountFault(
       status !== 'available' && Date.parse(expiresAt) > now && concerns(capabilityId),
   );
   if (!failure) return undefined;
-  return failure.status === 'unreachable'
-    ? 'The service could not be reached. Check connection settings and network access, then test again.'
-    : 'The last resource check failed. Review connection permissions or connectivity, then test again.';
+  return failure.status === 'unreachable' ? issueTexts.unreachable : issueTexts.failed;
 }
 
 /** Warnings of connectors whose accounts have not had their own say above. */

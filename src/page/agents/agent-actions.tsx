@@ -18,10 +18,10 @@ import type { AgentDirectoryRow } from '../shared/agent-directory.js';
 import type { Action } from '../shared/kit/action.js';
 import { RowActions } from '../shared/kit/row-actions.js';
 import { t } from '../shared/language/translate.js';
-import { usePart } from '../shared/parts.js';
 import { useSetupNavigation } from '../shared/setup-navigation.js';
 import { useStore } from '../shared/store.js';
 import { useWorkspace } from '../shared/workspace.js';
+import { IssueButton } from './issues/issue-button.js';
 import { usePage } from './page-context.js';
 
 interface Props {
@@ -30,15 +30,13 @@ interface Props {
 
 /** Everything that can be done with one agent. */
 export function AgentActions({ agent }: Props) {
-  const { api } = usePage();
-  const ResourceIssues = usePart('ResourceIssues');
   const buttons = useButtons(agent);
   const leaving = useMenu(agent);
   const manage = useManagement(agent);
-  const { id, name, revision, ownership } = agent;
+  const { name, ownership } = agent;
   return (
     <div className="flex items-center justify-end gap-1">
-      {ResourceIssues && <ResourceIssues api={api} agentId={id} refreshKey={`${revision}`} compact />}
+      <IssueButton agent={agent} />
       <RowActions
         name={name}
         buttons={buttons}

@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo } from 'react';
+import { useDeferredValue, useEffect, useMemo } from 'react';
 import { Button } from '../shared/kit/button.js';
 import { Notice } from '../shared/kit/notice.js';
 import { t } from '../shared/language/translate.js';
@@ -22,6 +22,7 @@ export function AgentList({ library, hasSideBar, onSideBar }: Props) {
   const { view, query, status, sort } = useStore(library.view, (state) => state);
   const sorted = useMemo(() => sortAgents(all, sort), [all, sort]); // not again for every key in the search
   const agents = useMemo(() => filterAgentLibrary(sorted, { view, query, status }), [sorted, view, query, status]);
+  useEffect(() => library.keepSelected(agents), [library, agents]);
   return (
     <>
       <DirectoryState />

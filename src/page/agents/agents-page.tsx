@@ -5,6 +5,7 @@ import { Button, type ButtonProps } from '../shared/kit/button.js';
 import { PageFrame } from '../shared/kit/page-frame.js';
 import { useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
+import { part } from '../shared/parts.js';
 import type { PanelProps } from '../shared/screen.js';
 import { useSetupNavigation } from '../shared/setup-navigation.js';
 import type { Store } from '../shared/store.js';
@@ -21,6 +22,8 @@ import { PageContext, type PageDialog, SchedulesContext } from './page-context.j
 import { SchedulesDialog } from './schedules/schedules-dialog.js';
 import { AgentTransferDialog } from './transfer/agent-transfer-dialog.js';
 import { useSchedules } from './use-schedules.js';
+
+const ResourceRepair = part(async () => (await import('./issues/resource-repair.js')).ResourceRepair);
 
 interface Props extends PanelProps {
   view: Store<LibraryView>;
@@ -77,6 +80,15 @@ export function AgentsPage({ api, view }: Props) {
         <OrganizingDialog api={api} library={library} />
         {dialog?.about === 'deletion' && <DeleteAgent agent={dialog.agent} onClose={page.close} />}
         {dialog?.about === 'schedules' && <SchedulesDialog api={api} agentId={dialog.agentId} onClose={page.close} />}
+        {dialog?.about === 'repair' && (
+          <ResourceRepair
+            api={api}
+            agentId={dialog.agentId}
+            known={dialog.known}
+            close={page.close}
+            changed={refresh}
+          />
+        )}
         {dialog?.about === 'transfer' && (
           <AgentTransferDialog api={api} agentId={dialog.agentId} onClose={page.close} />
         )}

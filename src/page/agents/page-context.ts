@@ -1,4 +1,5 @@
 import { createContext, use } from 'react';
+import type { ResourceIssueSchema } from '../../contracts/agents/agent-state.js';
 import type { ScheduleSummarySchema } from '../../contracts/schedules/schedule.js';
 import type { AgentDirectoryRow } from '../shared/agent-directory.js';
 import type { Bridge } from '../shared/bridge.js';
@@ -8,6 +9,7 @@ import type { Library } from './library/library.js';
 export type PageDialog =
   | { about: 'schedules'; agentId?: string }
   | { about: 'transfer'; agentId?: string }
+  | { about: 'repair'; agentId: string; known: readonly ResourceIssueSchema[] }
   | { about: 'deletion'; agent: AgentDirectoryRow };
 
 interface Page {

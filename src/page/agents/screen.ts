@@ -1,4 +1,5 @@
 import { phrase } from '../shared/language/translate.js';
+import { part } from '../shared/parts.js';
 import { lazily, type Screen } from '../shared/screen.js';
 
 export const agents: Screen = {
@@ -16,5 +17,8 @@ export const agents: Screen = {
       title: phrase('Execution analysis'),
       Dialog: lazily(async () => (await import('./analysis/execution-analysis.js')).ExecutionAnalysis),
     },
+  },
+  parts: {
+    ResourceIssues: part(async () => (await import('./issues/resource-issue-entry.js')).ResourceIssueEntry),
   },
 };

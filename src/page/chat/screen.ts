@@ -10,6 +10,7 @@ export const chat: Screen = {
   },
   parts: {
     AgentChat: part(async () => (await import('./opened-chat.js')).OpenedChat),
+    ConnectionPicker: part(async () => (await import('./accounts/connection-picker.js')).ConnectionPicker),
     FavoritesShortcut: part(async () => (await import('./favorites/favorites-shortcut.js')).FavoritesShortcut),
   },
 };

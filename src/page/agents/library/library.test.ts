@@ -50,6 +50,9 @@ test('at most fifty agents are selected, and only as long as they are in sight',
   expect(library.state.selected).toHaveLength(50);
   library.show({ sort: 'created' });
   expect(library.state.selected).toHaveLength(50);
+  library.keepSelected(agents.slice(49)); // the others were moved elsewhere, by another window
+  library.toggle('agent-55');
+  expect(library.state.selected).toEqual([agents[49]?.id, 'agent-55']);
   library.show({ query: 'a' });
   expect(library.state.selected).toEqual([]);
 });

@@ -98,6 +98,13 @@ export class Library extends Store<LibraryState> {
     if (!this.state.busy) this.set({ selected: ids.slice(0, MAX_SELECTED) });
   }
 
+  /** Of what is selected, only agents that are still listed count: the others could not even be taken back. */
+  keepSelected(listed: readonly Pick<AgentDirectoryRow, 'id'>[]): void {
+    const ids = new Set(listed.map(({ id }) => id));
+    const { selected } = this.state;
+    if (!selected.every((id) => ids.has(id))) this.set({ selected: selected.filter((id) => ids.has(id)) });
+  }
+
   toggle(id: string): void {
     const { selected } = this.state;
     this.select(selected.includes(id) ? selected.filter((other) => other !== id) : [...selected, id]);

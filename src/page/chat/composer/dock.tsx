@@ -1,23 +1,31 @@
 import { ArrowUpRight } from 'lucide-react';
 import { Button } from '../../shared/kit/button.js';
 import { t } from '../../shared/language/translate.js';
+import { ConnectionPicker } from '../accounts/connection-picker.js';
 import { Attachments } from '../attachments/attachments.js';
 import { useChat, useConversation } from '../conversation.js';
 import { Composer } from './composer.js';
 import { LiveMessages } from './live-messages.js';
 import { Suggestion } from './suggestion.js';
 
+/** Whoever mends an account comes back to this tab, and then it is looked at anyway. */
+const ACCOUNTS_MS = 15_000;
+
 /** Where the user writes, with everything that concerns the next message. */
 export function Dock() {
   const { store, target, readiness } = useConversation();
   const messageError = useChat((chat) => chat.messageError);
   const usageError = useChat((chat) => chat.guidanceUsageError);
+  const hasFailed = useChat(({ historyStatus }) => historyStatus === 'failed'); // and says so above
   return (
     // Hidden scroll bars keep it in line with the messages.
     <div className="shrink-0 overflow-y-hidden px-6 py-2 [scrollbar-gutter:stable_both-edges]">
       <div className="mx-auto max-w-180">
         <Suggestion />
         {!readiness.ready && <NotReady />}
+        <div className="mb-1 empty:hidden">
+          {!hasFailed && <ConnectionPicker agentId={target.id} closedMs={ACCOUNTS_MS} />}
+        </div>
         <Attachments>{(isReading) => <Composer isReading={isReading} />}</Attachments>
         <LiveMessages />
         {messageError && (

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { openPage, photograph } from '../../../../tests/kit/browser.js';
+import { FakeAccounts } from '../../shared/accounts.fixture.js';
+import { ask } from '../../shared/chat-target.js';
+import { ChatHost } from '../chat-host.fixture.js';
+import { ChatScreen } from '../chat-screen.fixture.js';
+
+test('a conversation asks for an account only where there are several, and takes no other when that is lost', async () => {
+  const host = new ChatHost();
+  const accounts = new FakeAccounts(host);
+  const ids = [accounts.add('mail', 'Network team'), accounts.add('mail', 'Private'), accounts.add('sql', 'Inventory')];
+  accounts.assign(ask.id, ids);
+  const chat = new ChatScreen(await openPage({ host }));
+  const { page } = chat;
+  const block = page.getByRole('region', { name: 'Task accounts' });
+  await block.getByRole('button', { name: 'Choose accounts · Inventory' }).waitFor();
+  await photograph(page, host, 'accounts-undecided');
+
+  await chat.input.focus();
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Space');
+  const summary = block.getByRole('button', { name: 'Available connections · Network team, Inventory' });
+  await summary.waitFor();
+  expect(await summary.evaluate((button) => button === document.activeElement)).toBe(true);
+  expect(await block.getByRole('checkbox').count()).toBe(0);
+  await photograph(page, host, 'accounts-decided');
+  await chat.send('Which switches?');
+  const started = host.requests.find(({ operation }) => operation === 'execution.start');
+  expect(started?.input).toMatchObject({ connectionIds: [ids[0]] });
+  host.end('completed');
+
+  accounts.allowed.delete(ids[0] ?? '');
+  await page.getByRole('tab', { name: 'Agents' }).click();
+  await page.getByRole('tab', { name: 'Chat' }).click();
+  await block.getByText('another account will not be used automatically').waitFor();
+  expect(await block.getByRole('checkbox', { checked: true }).count()).toBe(1);
+  await photograph(page, host, 'accounts-lost');
+});
