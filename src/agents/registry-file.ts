@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import { z } from 'zod';
 import { CoalescedTask } from '../kernel/coalesced-task.js';
 import { AgentStoreError } from '../kernel/errors.js';
 import { JsonStore, StoredFileError } from '../kernel/json-store.js';
@@ -66,9 +65,7 @@ function explain(error: unknown): never {
     error.code === 'invalid'
       ? 'Invalid Agent registry; repair it before continuing. No data was overwritten.'
       : 'Cannot read the Agent registry; it was not replaced.';
-  const { cause } = error;
-  const reason = cause instanceof z.ZodError ? z.prettifyError(cause) : cause instanceof Error ? cause.message : '';
   const refusal = new AgentStoreError('AGENT_STORAGE_FAILED', detail);
-  const place = cutText(`${error.message} ${reason}`, { units: 1_000 }); // one mistake can be in a thousand agents
+  const place = cutText(error.reason, { units: 1_000 }); // one mistake can be in a thousand agents
   throw Object.assign(refusal, { cause: new Error(place) }); // whoever repairs it needs to know where
 }

@@ -14,6 +14,12 @@ test.each([
   expect(failure('SAVE_FAILED', 'settings.update', [], detail).error.message).toBe(message);
 });
 
+test('whoever is refused for a reason of its own does not read that system agents are protected', () => {
+  const messageOf = (detail?: string) => failure('AGENT_PROTECTED', 'agents.update', [], detail).error.message;
+  expect(messageOf('Only the user can configure Bash.')).toBe('Only the user can configure Bash.');
+  expect(messageOf()).toBe(errorMetadata.AGENT_PROTECTED.message);
+});
+
 test('a failure tells what to read, what to do and whether work may be half done', () => {
   const { correlationId, ...error } = failure('EXECUTION_FAILED', 'agents.create', ['target.id']).error;
   expect(error).toEqual({

@@ -175,6 +175,9 @@ const mayLeaveWorkHalfDone: ReadonlySet<ErrorCode> = new Set<ErrorCode>([
   'VOPRA_UNREACHABLE',
 ]);
 
+/** Its general text is one reason of several: a reason of its own stands alone. */
+const hasOtherReasons = (code: ErrorCode) => code === 'AGENT_PROTECTED';
+
 export interface FailureRecord {
   code: ErrorCode;
   operation: string;
@@ -209,7 +212,7 @@ export function failure(
     error: {
       code,
       operation,
-      message: cleaned ? `${message} ${cleaned}` : message,
+      message: !cleaned ? message : hasOtherReasons(code) ? cleaned : `${message} ${cleaned}`,
       retryable,
       invalidParameters,
       partialState: mayLeaveWorkHalfDone.has(code) ? 'unknown' : 'unchanged',

@@ -34,3 +34,11 @@ test('says what else holds: refused older decisions, permission to save, further
   expect(lines[6]).toMatch(/^Only the first page follows\. .* offset 0, and expectedRevision/);
   expect([agentMemoryContext(), agentMemoryContext({ id: 'garden' })]).toEqual(['', '']);
 });
+
+test('whoever cannot ask for operations reads of none, and of nothing to save', () => {
+  const partial: MemorySnapshot = { ...memory, complete: false, legacyImport: 'rejected' };
+  const block = agentMemoryContext({ id: 'garden', memory: partial, memoryWritesAllowed: true }, false);
+  expect(block).not.toMatch(/ruruvevev|agents\.memory|sourceQuote/);
+  expect(block).toContain('You cannot change this memory');
+  expect(block.split('\n')).toHaveLength(9);
+});

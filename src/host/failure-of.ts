@@ -18,9 +18,7 @@ export function failureOf(error: unknown, operation: string): Failure {
 
 /** Of what the user can mend, the file and what is wrong with it. */
 function storageReason(error: unknown): string | undefined {
-  if (error instanceof StoredFileError) {
-    return error.cause instanceof Error ? `${error.message} ${error.cause.message}` : error.message;
-  }
+  if (error instanceof StoredFileError) return error.reason;
   if (!isDiskRefusal(error)) return undefined;
   const [reason = ''] = error.message.split(', ');
   return error.path ? `${error.path}: ${reason}` : reason;

@@ -1,5 +1,6 @@
 import { defaultBrand } from '../contracts/application.js';
 import { Refusal } from '../contracts/operation.js';
+import { StoredFileError } from '../kernel/json-store.js';
 
 /** Why the application does not start. The language may be what could not be read, so these are in English only. */
 const startErrors = {
@@ -42,6 +43,7 @@ export class StartError extends Error {
 
 function reasonsOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
+  if (error instanceof StoredFileError) return error.reason;
   // What lies below other errors is for programmers.
   return error instanceof Refusal && error.cause ? `${error.message} ${reasonsOf(error.cause)}` : error.message;
 }

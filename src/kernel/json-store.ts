@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import { dirname } from 'node:path';
-import type { z } from 'zod';
+import { z } from 'zod';
 import { atomicFile, sweepStaged } from './atomic-file.js';
 import { CodedError } from './errors.js';
 import { makeFolder } from './make-folder.js';
@@ -26,7 +26,15 @@ export interface JsonStoreOptions<Value> {
 const MAX_BYTES = 16 * 2 ** 20;
 
 /** The file is there, but cannot be read or is not valid. It keeps its bytes: no update goes through until it is mended. */
-export class StoredFileError extends CodedError<'unreadable' | 'invalid'> {}
+export class StoredFileError extends CodedError<'unreadable' | 'invalid'> {
+  /** Which file it is and what is wrong with it, in one line for whoever mends it. */
+  get reason(): string {
+    const { message, cause } = this;
+    if (!(cause instanceof Error)) return message;
+    const reason = cause instanceof z.ZodError ? z.prettifyError(cause) : cause.message;
+    return `${message} ${reason.replace(/\s+/g, ' ')}`;
+  }
+}
 
 /** Owns one JSON file. Nobody sees a change that was not saved, and an edit by hand is seen at the next read. */
 export class JsonStore<Value> {

@@ -77,6 +77,9 @@ export async function* fileLines(path: string, maxBytes: number): AsyncGenerator
   }
 }
 
+/** Some files of the system pass for regular ones, and would have the reader wait for what happens next. */
+const READ = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
+
 async function withRegularFile<Result>(
   path: string,
   use: (handle: FileHandle) => Promise<Result>,
@@ -85,6 +88,9 @@ async function withRegularFile<Result>(
   if (!handle) return undefined;
   try {
     return await use(handle);
+  } catch (error) {
+    if (failedWith(error, 'EAGAIN')) throw new FileRefused('not-regular', `${path} has no end.`);
+    throw error;
   } finally {
     await handle.close();
   }
@@ -95,7 +101,7 @@ async function openRegularFile(path: string): Promise<FileHandle | undefined> {
   try {
     // Opening a pipe would wait for its other end, so the look comes first; the flag covers a link that is put there since.
     if (!(await lstat(path)).isFile()) throw new FileRefused('not-regular', `${path} is not a regular file.`);
-    return await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
+    return await open(path, READ);
   } catch (error) {
     if (isMissing(error)) return undefined;
     if (failedWith(error, 'ELOOP')) throw new FileRefused('not-regular', `${path} is a symbolic link.`);

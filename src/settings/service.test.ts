@@ -69,8 +69,8 @@ test('a refused change changes nothing and lets the next one through', async () 
   const refused: [Partial<SettingsPatchSchema>, object][] = [
     [{}, { name: 'ZodError' }],
     [{ brandName: 'Mine' } as SettingsPatchSchema, { name: 'ZodError' }],
-    [{ workspaceDirectory: 'relative' }, { code: 'OUTPUT_PATH_INVALID' }],
-    [{ outputDirectory: join(folder, 'data') }, { code: 'OUTPUT_PATH_INVALID' }],
+    [{ workspaceDirectory: 'relative' }, { code: 'OUTPUT_PATH_INVALID', fields: ['workspaceDirectory'] }],
+    [{ outputDirectory: join(folder, 'data') }, { code: 'OUTPUT_PATH_INVALID', fields: ['outputDirectory'] }],
   ];
   const results = refused.map(([patch, failure]) => expect(store.update(patch)).rejects.toMatchObject(failure));
   const vetoed = store.update({ defaultTier: 'low' }, async (next) => {

@@ -72,8 +72,10 @@ export class SettingsStore {
         desktop: { ...current.desktop, ...definedFields(desktop) },
         kivo: { ...current.kivo, ...definedFields(kivo) },
       });
-      if ('workspaceDirectory' in fields || 'outputDirectory' in fields) {
-        await outputRoot({ dataDirectory: this.#dataDirectory, ...this.outputPlace(next) }).catch(sendToSettings);
+      const folders = ['workspaceDirectory', 'outputDirectory'].filter((name) => name in fields);
+      if (folders.length > 0) {
+        const place = { dataDirectory: this.#dataDirectory, ...this.outputPlace(next) };
+        await outputRoot(place).catch((error) => sendToSettings(error, folders));
       }
       await beforeCommit?.(next);
       return next;
@@ -89,9 +91,9 @@ export class SettingsStore {
   }
 }
 
-/** Whoever reads of a refused folder has to look at the settings, not at the outputs. */
-function sendToSettings(error: unknown): never {
+/** Whoever reads of a refused folder has to look at these settings, not at the outputs. */
+function sendToSettings(error: unknown, fields: readonly string[]): never {
   if (!(error instanceof Refusal)) throw error;
   const nextActions = [{ type: 'operation' as const, value: 'settings.get' }];
-  throw new Refusal(error.code, error.detail, error.fields, { ...error.amend, nextActions });
+  throw new Refusal(error.code, error.detail, fields, { ...error.amend, nextActions });
 }

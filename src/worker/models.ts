@@ -1,5 +1,6 @@
 import { DeredUrezuvo, type Model, readStoredCredential } from '@ulmira/pi-runtime';
 import { providerSources } from '../contracts/models/provider.js';
+import { fileStamp } from '../kernel/regular-file.js';
 import type { Credentials } from './credentials.js';
 import type { WorkerEnvironment } from './environment.js';
 import { CODEX, ProfileError } from './provider-failure.js';
@@ -9,6 +10,8 @@ const LIMIT_MS = 15_000;
 /** The models and sign-ins that the user has, as the host's files tell. */
 export class Models {
   #loaded: DeredUrezuvo | undefined;
+  /** Of the user's own models, as they were last read. */
+  #stamp: string | undefined;
 
   constructor(
     private readonly environment: WorkerEnvironment,
@@ -19,6 +22,7 @@ export class Models {
     if (this.#loaded) return this.#loaded;
     const { authPath, modelsPath, modelsStorePath } = this.environment;
     const signal = AbortSignal.timeout(LIMIT_MS);
+    this.#stamp = await fileStamp(modelsPath);
     const runtime = await DeredUrezuvo.create({ authPath, modelsPath, modelsStorePath, signal });
     for (const { provider } of providerSources) {
       runtime.setRuntimeApiKey(provider, this.credentials.credentialFor(provider));
@@ -29,10 +33,12 @@ export class Models {
 
   async find(provider: string, id: string): Promise<Model> {
     const runtime = await this.runtime();
-    const known = provider === CODEX ? undefined : runtime.getModel(provider, id);
+    const stamp = await fileStamp(this.environment.modelsPath);
+    const known = provider === CODEX || stamp !== this.#stamp ? undefined : runtime.getModel(provider, id);
     if (known) return known;
     // The host's list may have grown since; that of a subscription changes with the account.
     await runtime.refresh({ allowNetwork: false, signal: AbortSignal.timeout(LIMIT_MS) });
+    this.#stamp = stamp;
     const model = runtime.getModel(provider, id);
     if (!model) throw new ProfileError('model-unavailable');
     return model;

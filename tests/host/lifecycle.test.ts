@@ -64,12 +64,18 @@ it('ends over damaged settings and leaves them', async () => {
   const application = await startApplication();
   await application.stop();
   const file = join(application.directory, 'settings.json');
-  for (const text of ['{"workspaceName":"Lab"', '{"workspaceName":7}', '']) {
+  const damages = [
+    ['{"workspaceName":"Lab"', 'in JSON at position 22'],
+    ['{"workspaceName":7}', 'at workspaceName'],
+    ['', 'end of JSON input'],
+  ] as const;
+  for (const [text, reason] of damages) {
     await writeFile(file, text);
     await expect(application.start(), text).rejects.toThrow('ended with 1');
     expect(application.output).toMatch(
       /^Cannot open saved settings: The settings file could not be loaded\. Restore or repair it before reopening\. It has not been overwritten\. .*\n$/,
     );
+    expect(application.output).toContain(reason);
     expect(await readFile(file, 'utf8')).toBe(text);
   }
 });

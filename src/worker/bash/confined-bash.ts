@@ -14,6 +14,7 @@ import { withSetupGuidance } from './setup-guidance.js';
 
 const MAX_COMMAND_BYTES = 8192;
 const MAX_SECONDS = 300;
+const CANCELLED = 'Bash cancelled.';
 
 class BashTimeoutError extends Error {
   constructor(readonly seconds: number) {
@@ -63,7 +64,7 @@ async function run(
   const { available, reason } = await sandbox.availability();
   if (!available) throw new Error(reason ?? undefined);
   const { profile, cwd, env } = await bashPolicy(context, dataDirectory);
-  signal?.throwIfAborted();
+  if (signal?.aborted) throw new Error(CANCELLED);
 
   const shell = (text: string) =>
     [sandbox.program, ['-p', profile, BASH, '--noprofile', '--norc', '-c', text]] as const;
@@ -72,7 +73,7 @@ async function run(
   const { exitCode, timedOutAfter } = await processOperations(env, shell)
     .exec(command, cwd, { signal, timeout: seconds, onData: budget.add })
     .catch((error) => {
-      throw signal?.aborted ? new Error('Bash cancelled.') : error;
+      throw signal?.aborted ? new Error(CANCELLED) : error;
     });
   if (timedOutAfter !== undefined) throw new BashTimeoutError(timedOutAfter);
   return { exitCode };

@@ -25,3 +25,10 @@ test('runs without an agent leave no note and get no more than the context', () 
   expect(prompt).toMatch(/^\[Execution context\]\n(.+\n){3}\[\/Execution context\]\n\nSay OK\.$/);
   expect(promptHash(prompt)).toHaveLength(64);
 });
+
+test('an agent without the tool for operations is not told to use it', () => {
+  const resourceSelection = { tools: ['read' as const], plugins: [], skills: [], connections: [] };
+  const prompt = prepareExecutionPrompt(undefined, 'Hello', { ...sampleAgent, resourceSelection }, 'execution-1', time);
+  expect(prompt).toContain('[Agent memory context]');
+  expect(prompt).not.toContain('ruruvevev');
+});

@@ -1,5 +1,6 @@
 import type { SessionManager } from '@ulmira/pi-runtime';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { excludedResourceTools } from '../../contracts/agents/resource-selection.js';
 import { promptHash, USER_PROMPT_ATTRIBUTION } from '../../formats/conversation-message.js';
 import { withExecutionContext } from '../../formats/execution-context.js';
 import { agentMemoryContext } from '../../formats/memory-context.js';
@@ -15,9 +16,10 @@ export function prepareExecutionPrompt(
   executionId: string,
   time = new Date(),
 ): string {
+  const canAsk = !excludedResourceTools(context?.resourceSelection).includes('ruruvevev');
   const prompt = [
     withExecutionContext(visiblePrompt, time),
-    agentMemoryContext(context),
+    agentMemoryContext(context, canAsk),
     context?.ontologyContextBlock ? `\n\n${context.ontologyContextBlock}` : '',
     context?.capabilityHarness ? `\nCurrent execution ID: ${executionId}. Own Agent ID: ${context.id}.` : '',
   ].join('');
