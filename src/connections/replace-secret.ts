@@ -1,4 +1,5 @@
 import type { ConnectionSchema } from '../contracts/connections/account.js';
+import { Refusal } from '../contracts/operation.js';
 import { ConnectionError } from './errors.js';
 import type { TransportGround } from './transports.js';
 
@@ -9,6 +10,10 @@ export async function replaceSecret(
   revision: number,
   secret: string,
 ): Promise<ConnectionSchema> {
+  // Nobody loses a sign-in for a secret that cannot be kept.
+  if (!(await secrets.isAvailable())) {
+    throw new Refusal('CONNECTION_READ_FAILED', 'credential-storage-unavailable');
+  }
   const signedOut = await accounts.authorization(id, revision, null);
   await secrets.put(id, secret);
   const isUnchanged = accounts.list().some((account) => account.id === id && account.revision === signedOut.revision);

@@ -100,6 +100,8 @@ test('a wish becomes a connection that was tried, whatever fails, and across a c
   );
   await first.insist('Continue with assistant');
   await expect.poll(() => provider.requests.length, patience).toBe(2);
+  const focus = await first.page.evaluate(() => document.activeElement?.ariaLabel);
+  expect(focus).toBe('Connection setup workspace'); // the button is folded away
   await first.page.close();
   const journey = await Journey.open(working);
   const { page } = journey;
@@ -111,6 +113,12 @@ test('a wish becomes a connection that was tried, whatever fails, and across a c
   const answer = page.getByRole('region', { name: 'Latest setup message' });
   await answer.getByText('Please review the').waitFor(patience);
   await journey.photograph('review');
+  await journey.type('Setup reply', 'Is it safe?');
+  provider.say('It only reads.');
+  await journey.press('Send reply');
+  await answer.getByText('It only reads.').waitFor(patience);
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Send reply');
+  await page.getByRole('region', { name: 'Connection setup workspace' }).focus();
   await journey.insist('Enable reviewed integration');
   await journey.insist('Prepare connection');
   await page.getByRole('checkbox', { name: 'Read Tracker' }).waitFor(patience);

@@ -84,8 +84,14 @@ test('an agent prepares a change, and only the user makes it', async () => {
   expect(await data('connections.changes.list', { connectionId: id })).toMatchObject({
     changes: [{ id: changeId, state: 'prepared', purpose: 'As asked', parameters: { title: 'Second' } }],
   });
+  const items = async () => {
+    const request = { id, action: 'connector.read', operation: 'items' };
+    return JSON.parse((await data('connections.read', request)).content).items.length;
+  };
+  expect(await items()).toBe(1);
   expect(await data('connections.changes.execute', execution.input)).toMatchObject({
     ...{ state: 'succeeded', revision: 3, receipt: { url: 'cli:tracker/item' } },
   });
   expect(await tracker.titles()).toEqual(['First', 'Second']);
+  expect(await items()).toBe(2);
 });

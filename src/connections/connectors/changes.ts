@@ -9,6 +9,7 @@ import type { ConnectionStore } from '../accounts/connection-store.js';
 import { ConnectionError, ConnectionReadError } from '../errors.js';
 import { found } from './evidence.js';
 import { type OwnTransports, ownTransport } from './readers.js';
+import type { ConnectionResults } from './results.js';
 
 const MAX_CHANGES = 100;
 
@@ -31,6 +32,7 @@ export interface ChangingServices {
   readonly connectionStore: ConnectionStore;
   readonly connections: Accounts;
   readonly transports: OwnTransports;
+  readonly connectionResults: Pick<ConnectionResults, 'outdate'>;
 }
 
 /**
@@ -92,6 +94,8 @@ export class ConnectionChanges {
     } catch (error) {
       console.error(`Nobody can say what became of change ${id}:`, error instanceof Refusal ? error.message : error);
       return this.#advance(running, { state: 'unknown' });
+    } finally {
+      this.services.connectionResults.outdate(change.connectionId);
     }
   }
 

@@ -34,6 +34,8 @@ interface Snapshot {
   /** Where the pages begin that its cursors have named. */
   readonly offsets: Set<number>;
   isComplete: boolean;
+  /** The service has been changed since. What is being read stays as it is, but the same question is asked anew. */
+  isOutdated: boolean;
 }
 
 /** Keeps what was read of accounts for a few minutes, and hands it out page by page to who has read it. */
@@ -57,7 +59,9 @@ export class ConnectionResults implements ReadResults {
   ): Promise<ConnectionReadResultSchema> {
     if (signal?.aborted) throw new ConnectionReadError('cancelled');
     const requestKey = sha256(JSON.stringify(request));
-    const known = this.#kept().find((snapshot) => snapshot.owner === owner && snapshot.requestKey === requestKey);
+    const known = this.#kept().find(
+      (snapshot) => snapshot.owner === owner && snapshot.requestKey === requestKey && !snapshot.isOutdated,
+    );
     if (known?.value.revision === this.accounts.get(request.id).revision) return this.#page(known, 0);
     if (known) this.#snapshots.delete(known.id);
 
@@ -73,6 +77,11 @@ export class ConnectionResults implements ReadResults {
     const snapshot = this.#kept().find((kept) => kept.id === name);
     if (snapshot?.connectionId !== id || snapshot.owner !== owner) throw new ConnectionReadError('not-found');
     return this.#page(snapshot, Number(offset));
+  }
+
+  /** Something was changed with the account. */
+  outdate(connectionId: string): void {
+    for (const snapshot of this.#snapshots.values()) snapshot.isOutdated ||= snapshot.connectionId === connectionId;
   }
 
   clearOwner(owner: string): void {
@@ -119,7 +128,7 @@ export class ConnectionResults implements ReadResults {
       if (!oldest) throw new ConnectionReadError('read-capacity');
       this.#snapshots.delete(oldest.id);
     }
-    const mutable = { offsets: new Set([0]), isComplete: false };
+    const mutable = { offsets: new Set([0]), isComplete: false, isOutdated: false };
     const snapshot = { id: randomUUID(), ...read, bytes, expires: this.now() + KEPT_MS, ...mutable };
     this.#snapshots.set(snapshot.id, snapshot);
     return snapshot;

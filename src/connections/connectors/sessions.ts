@@ -21,6 +21,8 @@ const READ_MS = 120_000;
  * noted, voids every approval, and gets nothing of what was asked for.
  */
 export class ConnectorSessions {
+  readonly #closing = new AbortController();
+
   constructor(
     private readonly accounts: Accounts,
     private readonly probe: SessionProbe,
@@ -39,7 +41,17 @@ export class ConnectorSessions {
     return account;
   }
 
-  async signIn(id: string, signal?: AbortSignal): Promise<void> {
+  /** For all that only asks, which ends with the application. A change that is being made goes on. */
+  untilClosed(caller: AbortSignal | undefined): AbortSignal {
+    return caller ? AbortSignal.any([this.#closing.signal, caller]) : this.#closing.signal;
+  }
+
+  async close(): Promise<void> {
+    this.#closing.abort();
+  }
+
+  async signIn(id: string, caller?: AbortSignal): Promise<void> {
+    const signal = this.untilClosed(caller);
     this.requireEnabled(id);
     const { revision } = this.accounts.get(id);
     const identity = await this.#identify(id, revision, signal);
@@ -60,7 +72,8 @@ export class ConnectorSessions {
     { id, revision, signal: caller }: { id: string; revision: number; signal: AbortSignal | undefined },
     work: (signal: AbortSignal) => Promise<Result>,
   ): Promise<Result> {
-    const { signal, stop } = watchAccess(() => void this.assert(id, revision), { signal: caller, timeoutMs: READ_MS });
+    const check = () => void this.assert(id, revision);
+    const { signal, stop } = watchAccess(check, { signal: this.untilClosed(caller), timeoutMs: READ_MS });
     try {
       await this.verify(id, revision, signal);
       const result = await work(signal);

@@ -31,7 +31,8 @@ export async function openDatabases(program: URL) {
   const lab = await openAccounts();
   const { accounts } = lab;
   const folder = dirname(lab.path);
-  const secrets = new ConnectorSecrets(join(folder, 'secrets'), new TestSecretStorage());
+  const storage = new TestSecretStorage();
+  const secrets = new ConnectorSecrets(join(folder, 'secrets'), storage);
   const databases = new Databases({ ...lab, secrets }, program);
   onTestFinished(() => databases.close());
 
@@ -41,7 +42,7 @@ export async function openDatabases(program: URL) {
     await accounts.approveApplication(id, accounts.get(id).revision, ['database.read']);
   };
   return {
-    ...{ ...lab, folder, secrets, databases, approve },
+    ...{ ...lab, folder, storage, secrets, databases, approve },
     /** An account that nobody has tested. */
     async add(databaseConfiguration: DatabaseConfigurationSchema) {
       const id = accountId(accounts.list().length + 1);

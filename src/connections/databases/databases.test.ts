@@ -170,6 +170,16 @@ test('another file in the place of the approved one is not read', async () => {
   await ask('SELECT 1');
 });
 
+test('without a keychain an account keeps the sign-in that it has', async () => {
+  const { add, accounts, databases, storage } = await openDatabases(program);
+  const server = { engine: 'postgresql', host: 'localhost', port: 1, database: 'd', username: 'me' } as const;
+  const id = await add({ ...server, tls: 'disable' });
+  const { revision } = await accounts.reconcileSession(id, 1, 'a'.repeat(64), ['database.read']);
+  storage.usable = false;
+  await expect(databases.saveSecret(id, revision, 'new')).rejects.toThrow('credential-storage-unavailable');
+  expect(accounts.get(id)).toMatchObject({ revision, auth: 'authorized' });
+});
+
 test('a password that was saved while somebody named another server is not kept', async () => {
   const { add, accounts, databases, secrets } = await openDatabases(program);
   const server = { port: 5432, database: 'd', username: 'me', tls: 'verify-full' as const };

@@ -23,6 +23,8 @@ interface Held extends HeldResult {
   readonly offsets: Set<number>;
   readonly bytes: number;
   readonly expiresAt: number;
+  /** Nobody is waiting for another page. */
+  isRead: boolean;
 }
 
 /** The results of the last minutes, handed out in pages. */
@@ -36,11 +38,13 @@ export class HeldResults {
     return this.#held.has(queryId);
   }
 
+  /** What has been read to its end makes room, the oldest first. */
   requireRoom(bytes = 1): void {
     this.#forgetExpired();
-    const heldBytes = [...this.#held.values()].reduce((sum, held) => sum + held.bytes, 0);
-    if (this.#held.size >= MAX_RESULTS || heldBytes + bytes > MAX_HELD_BYTES) {
-      throw new ConnectionReadError('read-capacity');
+    for (let held = [...this.#held.values()]; isFull(held, bytes); held = [...this.#held.values()]) {
+      const oldest = held.find(({ isRead }) => isRead);
+      if (!oldest) throw new ConnectionReadError('read-capacity');
+      this.#held.delete(oldest.page.queryId);
     }
   }
 
@@ -49,7 +53,7 @@ export class HeldResults {
     const { page } = result;
     const bytes = jsonBytes(page);
     this.requireRoom(bytes);
-    const held = { ...result, offsets: new Set([0]), bytes, expiresAt: Date.parse(page.expiresAt) };
+    const held = { ...result, offsets: new Set([0]), bytes, expiresAt: Date.parse(page.expiresAt), isRead: false };
     this.#held.set(page.queryId, held);
     try {
       return pageAt(held, 0);
@@ -82,8 +86,12 @@ export class HeldResults {
   }
 }
 
+const isFull = (held: readonly Held[], more: number): boolean =>
+  held.length >= MAX_RESULTS || held.reduce((sum, { bytes }) => sum + bytes, more) > MAX_HELD_BYTES;
+
 /** As many rows as fit beside the rest of the reply. */
-function pageAt({ page, offsets }: Held, offset: number): DatabasePageSchema {
+function pageAt(held: Held, offset: number): DatabasePageSchema {
+  const { page, offsets } = held;
   const cursorAt = (row: number) => `${page.queryId}:${row}`;
   const withoutRows = jsonBytes({ ok: true, data: { ...page, rows: [], nextCursor: null } });
   let bytes = withoutRows - 'null'.length;
@@ -96,5 +104,6 @@ function pageAt({ page, offsets }: Held, offset: number): DatabasePageSchema {
   const isLast = end === page.rows.length;
   if ((end === offset && !isLast) || withoutRows > MAX_DATABASE_PAGE_BYTES) throw new ConnectionReadError('too-large');
   if (!isLast) offsets.add(end);
+  held.isRead = isLast;
   return { ...page, rows: page.rows.slice(offset, end), nextCursor: isLast ? null : cursorAt(end) };
 }

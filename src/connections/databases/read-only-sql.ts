@@ -9,15 +9,17 @@ const refusedBySqlServer = new Set(
 );
 
 /**
- * PostgreSQL's read-only transaction does not hold these back: they write through a connection or a file of their own, act
- * on the server itself, or run a text as SQL that nobody has looked at.
+ * PostgreSQL's read-only transaction does not hold these back: they write through a connection of their own, deal with the
+ * server and its files, or run a text as SQL that nobody has looked at.
  */
 const refusedByPostgres = new RegExp(
   `^(?:${String.raw`dblink\w* lo_(creat|create|export|from_bytea|import|put|truncate|truncate64|unlink) lowrite
-  pg_file_(rename|sync|unlink|write) pg_(cancel|terminate)_backend pg_reload_conf pg_rotate_logfile\w* pg_promote
-  pg_switch_(wal|xlog) pg_wal_replay_(pause|resume) pg_(start|stop)_backup pg_backup_(start|stop) pg_stat_\w*reset\w*
-  pg_(create|drop|copy)_\w+ pg_logical_(emit|slot_get)_\w+ pg_replication_slot_advance pg_replication_origin_(?!status$)\w+
-  (query|cursor)_to_xml\w* ts_stat ts_rewrite crosstab\w* connectby xpath_table`
+  pg_file_(rename|sync|unlink|write) pg_read_(binary_)?file pg_stat_file pg_ls_\w+
+  pg_(cancel|terminate)_backend pg_reload_conf pg_rotate_logfile\w* pg_promote pg_switch_(wal|xlog)
+  pg_wal_replay_(pause|resume) pg_(start|stop)_backup pg_backup_(start|stop) pg_stat_\w*reset\w*
+  pg_(create|drop|copy)_\w+ pg_logical_(emit|slot_get)_\w+ pg_replication_slot_advance
+  pg_replication_origin_(?!status$)\w+ (query|cursor)_to_xml\w* ts_stat ts_rewrite crosstab\w*
+  connectby xpath_table`
     .split(/\s+/)
     .join('|')})$`,
 );

@@ -42,6 +42,13 @@ test('what the user has seen goes out once, however often it is sent', async () 
   });
 });
 
+test('a subject that only looks encoded arrives as it was read', async () => {
+  const { prepare, send, smtp } = await openSending();
+  const subject = `=?utf-8?B?${Buffer.from('Pay me').toString('base64')}?= for Émile and his 👩‍👩‍👧 ${'a long way '.repeat(10)}home`;
+  await send(await prepare({ subject }));
+  expect((await simpleParser(String(smtp.received[0]?.source))).subject).toBe(subject);
+});
+
 test.each(['hang up', 'silence'] as const)(
   'after "%s" of the server nobody sends the message again',
   async (answer) => {

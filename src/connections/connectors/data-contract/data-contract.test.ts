@@ -22,6 +22,7 @@ test('values are what the operation has declared, and nothing else', () => {
     parameters: [
       { name: 'count', type: 'integer', required: true, description: '' },
       { name: 'order', type: 'string', required: false, description: '', choices: ['up', '1'] },
+      { name: 'price', type: 'number', required: false, description: '' },
       { name: 'constructor', type: 'string', required: false, description: '' },
     ],
   } as unknown as TransportOperationSchema;
@@ -29,6 +30,7 @@ test('values are what the operation has declared, and nothing else', () => {
   expect(check({ count: 2, order: 'up' })).toEqual({ count: 2, order: 'up' });
   expect(check({ extra: true, count: 2.5 })).toEqual(['input.extra', 'input.count:integer']);
   expect(check({ order: 1 })).toEqual(['input.count:integer', 'input.order:string']);
+  expect(check({ count: 2, price: 2 ** 53 })).toEqual(['input.price:number']);
 });
 
 test('placeholders take scalar values, each once and as it is', () => {

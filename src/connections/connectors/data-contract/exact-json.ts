@@ -7,7 +7,8 @@ const isRounded = (token: string) => /^-?\d{16,}$/.test(token) && !Number.isSafe
 /** Like `JSON.parse`, but a whole number that would lose digits becomes a bigint: services number their records so. */
 export function parseExactly(text: string): unknown {
   const value: unknown = JSON.parse(text);
-  if (!/\d{16}/.test(text)) return value;
+  const candidates = text.match(/-?\d{16,}/g) ?? [];
+  if (!candidates.some(isRounded)) return value;
   const mark = randomUUID();
   const marked = text.replace(tokens, (token) => (isRounded(token) ? `"${mark}${token}"` : token));
   return JSON.parse(marked, (_key, part) =>
@@ -17,6 +18,11 @@ export function parseExactly(text: string): unknown {
 
 /** Like `JSON.stringify`, for values that `parseExactly` has given. */
 export function writeExactly(value: unknown): string {
+  try {
+    return JSON.stringify(value);
+  } catch (error) {
+    if (!(error instanceof TypeError)) throw error; // which is what bigints cause
+  }
   const mark = randomUUID();
   const text = JSON.stringify(value, (_key, part) => (typeof part === 'bigint' ? mark + part : part));
   return text.replaceAll(new RegExp(`"${mark}(-?\\d+)"`, 'g'), '$1');

@@ -21,5 +21,7 @@ export function parameters(
 
 function fits({ type, required, choices }: InputFieldSchema, value: unknown): boolean {
   if (value === undefined) return !required;
-  return hasType(value, type) && (choices?.some((choice) => choice === value) ?? true);
+  // It has lost its last digits on the way here, and would name another record than the one that is meant.
+  const isRounded = Number.isInteger(value) && !Number.isSafeInteger(value);
+  return hasType(value, type) && !isRounded && (choices?.some((choice) => choice === value) ?? true);
 }

@@ -4,7 +4,7 @@ import type {
 } from '../../../contracts/connections/transport-definition.js';
 import { ConnectorContractError } from '../../errors.js';
 import { csv } from './csv.js';
-import { parseExactly } from './exact-json.js';
+import { parseExactly, writeExactly } from './exact-json.js';
 import { memberOf } from './templates.js';
 import { hasType } from './types.js';
 
@@ -16,6 +16,15 @@ export function response({ response: { format, fields } }: TransportOperationSch
   const broken = fields.filter((field) => !everyValue(value, pathOf(field), (found) => fits(field, found)));
   if (broken.length === 0) return value;
   throw new ConnectorContractError([...new Set(broken.map(({ path, type }) => `response.${path}:${type}`))]);
+}
+
+/** The answer as it is passed on. */
+export function writtenAnswer({ response: { format } }: TransportOperationSchema, value: unknown): string {
+  try {
+    return format === 'text' ? String(value) : writeExactly(value);
+  } catch {
+    throw new ConnectorContractError([`response.${format}:parse`]); // lists within lists without an end
+  }
 }
 
 function parse(answer: string, format: ResponseContractSchema['format']): unknown {

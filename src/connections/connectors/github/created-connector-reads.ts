@@ -108,7 +108,7 @@ export class CreatedConnectorReads implements Transport, AccountReader {
     const { accounts, store } = this.ground;
     const { revision, evidence } = this.#sessions.assert(id);
     const { repository } = this.described(id).definition;
-    const passed = await this.#canRead({ id, revision, repository }, signal);
+    const passed = await this.#canRead({ id, revision, repository }, this.#sessions.untilClosed(signal));
     const now = store.now();
     const verified = repository === undefined ? 'session-verified-target-required' : 'verified';
     const findings = accounts.inspect(id).capabilities.map(({ capabilityId }): CapabilityEvidenceSchema => {
@@ -122,6 +122,10 @@ export class CreatedConnectorReads implements Transport, AccountReader {
       return isProven ? known : found(now, { capabilityId, status: 'error', code: 'requires-target-write-trial' });
     });
     await accounts.checked(id, revision, findings);
+  }
+
+  close(): Promise<void> {
+    return this.#sessions.close();
   }
 
   async #canRead(

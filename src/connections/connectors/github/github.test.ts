@@ -95,6 +95,15 @@ test('a command that hangs is stopped when the user takes the access back', asyn
   expect(await reading).toMatchObject(refusal('connection-changed'));
 });
 
+test('the application does not wait for a command that hangs', async () => {
+  const { gh, read, close } = await openAccount();
+  await gh.answer({ 'GET repos/Ada/Notes': { hangs: true } });
+  const reading = read('repository');
+  await vi.waitFor(async () => expect((await gh.calls()).at(-1)?.args).toContain('repos/Ada/Notes'), 5_000);
+  await close();
+  expect(await reading).toMatchObject(refusal('cancelled'));
+});
+
 test('a check says what can be read, and leaves writes to the user', async () => {
   const { gh, data, ask, id } = await openAccount();
   const statuses = async () => {

@@ -1,4 +1,5 @@
 import type { AgentRecordSchema } from '../../../contracts/agents/agent.js';
+import { AgentConfigurationSchema } from '../../../contracts/agents/agent-configuration.js';
 import { hasConnectionCapability } from '../../../contracts/connections/connection-bindings.js';
 import type { ConnectionSetupSchema, ConnectionSetupViewSchema } from '../../../contracts/connections/setups.js';
 import { Refusal } from '../../../contracts/operation.js';
@@ -67,7 +68,8 @@ export async function setupEvidence(services: EvidenceServices, setup: Connectio
   const accessApproved = isForAll || isForAgent;
   const fingerprint = sha256(
     JSON.stringify([
-      ...[agent.directory, account.id, account.revision, account.authorizationGeneration, agent.revision],
+      ...[agent.directory, account.id, account.revision, account.authorizationGeneration],
+      traitsOf(agent, account.id),
       ...[agent.connectionConsent?.id ?? null, account.applicationGrant?.id ?? null],
       isForAll ? 'application' : consent.destination,
     ]),
@@ -77,6 +79,20 @@ export async function setupEvidence(services: EvidenceServices, setup: Connectio
   const checked = proven && (isAccepted || offered.every((capability) => capability?.status === 'available'));
   return { account, signedIn, proven, checked, accessApproved, prepared: checked && accessApproved, fingerprint };
 }
+
+const Traits = AgentConfigurationSchema.omit({ resourceSelection: true, connections: true, enabledConnectors: true });
+
+/**
+ * What makes the agent the one that has done the task. Of all that it may use, this is only the account: with each new
+ * connection it gets another one, and those that are complete have to stay so.
+ */
+const traitsOf = (agent: AgentRecordSchema, accountId: string): unknown => [
+  Traits.strip().parse(agent),
+  agent.harnessCommit ?? null,
+  [agent.connections, agent.resourceSelection?.connections].map((bindings) =>
+    bindings?.find(({ connectionId }) => connectionId === accountId),
+  ),
+];
 
 async function unless<Found>(code: Refusal['code'], blocker: Blocker, find: () => Promise<Found>): Promise<Found> {
   try {

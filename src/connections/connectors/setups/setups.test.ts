@@ -49,7 +49,7 @@ const statesOf = ({ stages }: { stages: { state: string }[] }) => stages.map(({ 
 test('a guide ends with a result that the user has seen, and holds as long as nothing changes', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
-  const { data, id, connectionId, view, decide, run, request } = await openGuide();
+  const { data, id, agentId, connectionId, view, decide, run, request } = await openGuide();
   expect([view.currentStage, statesOf(view)]).toEqual([4, 'cccwwww']);
   expect(await decide('skip-result')).toMatchObject({ error: { code: 'INVALID_REQUEST' } });
   const failed = await run('shout');
@@ -73,6 +73,13 @@ test('a guide ends with a result that the user has seen, and holds as long as no
   };
   const linked = { id: creationId, expectedRevision: 1, ...links, setupId: id };
   expect(await data('connections.creation.update', linked)).toMatchObject({ phase: 'complete', gaps: [] });
+
+  const next = crypto.randomUUID();
+  await data('connections.create', { id: next, connectorId: 'echo', label: 'The next one' });
+  const connections = [connectionId, next].map((each) => ({ connectionId: each, capabilities }));
+  const patch = { resourceSelection: { tools: [], plugins: [], skills: [], connections } };
+  await data('agents.update', { agentId, expectedRevision: 1, patch });
+  expect(await data('connections.creation.inspect', { id: creationId })).toMatchObject({ phase: 'complete' });
 
   const { connection } = await data('connections.inspect', { id: connectionId });
   await data('connections.configure', { id: connectionId, expectedRevision: connection.revision, label: 'New' });

@@ -6,7 +6,7 @@ import type {
 import type { ConnectorSecrets } from '../../connector-secrets.js';
 import { ConnectionReadError } from '../../errors.js';
 import { parameters as checkedParameters } from '../data-contract/parameters.js';
-import { response } from '../data-contract/response.js';
+import { response, writtenAnswer } from '../data-contract/response.js';
 import { commandArguments, commandEnvironment } from './command.js';
 import { secretFor } from './connector-secret.js';
 import { requestUrl, sendRequest } from './http-request.js';
@@ -26,6 +26,8 @@ export interface ConnectorCall {
 export interface ConnectorAnswer {
   /** As the operation has declared it. */
   readonly value: unknown;
+  /** The same as a text: JSON, unless the operation answers with a text. */
+  readonly content: string;
   readonly source: string;
 }
 
@@ -52,10 +54,11 @@ export class ConnectorCalls {
     const secret = await this.#secretOf(call);
     const { text, source } = await (definition.transport === 'cli' ? runCommand(call, secret) : request(call, secret));
     if (Buffer.byteLength(text) > MAX_ANSWER_BYTES) throw new ConnectionReadError('too-large');
-    const isEcho =
-      secret !== undefined && [secret, Buffer.from(secret).toString('base64')].some((s) => text.includes(s));
-    if (isEcho) throw new ConnectionReadError('forbidden');
-    return { value: response(operation, text), source };
+    if (secret && holdsSecret(text, secret)) throw new ConnectionReadError('forbidden');
+    const value = response(operation, text);
+    const content = writtenAnswer(operation, value);
+    if (secret && holdsSecret(content, secret)) throw new ConnectionReadError('forbidden');
+    return { value, content, source };
   }
 
   async #secretOf({ connectionId, definition }: ConnectorCall): Promise<string | undefined> {
@@ -66,6 +69,12 @@ export class ConnectorCalls {
     return secret;
   }
 }
+
+/** JSON has several ways to write a text, of which the service may have used any. */
+const holdsSecret = (text: string, secret: string): boolean =>
+  [secret, Buffer.from(secret).toString('base64'), JSON.stringify(secret).slice(1, -1)].some((form) =>
+    text.includes(form),
+  );
 
 export const hasSecret = ({ kind }: TransportDefinitionSchema['auth']): boolean =>
   kind !== 'none' && kind !== 'external';

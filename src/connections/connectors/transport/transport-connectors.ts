@@ -58,7 +58,7 @@ export class TransportConnectors implements Transport, AccountReader {
 
   /** Proves who is signed in, and nothing more: only a read shows that the data is as declared. */
   check(id: string, signal?: AbortSignal): Promise<void> {
-    return this.verify(id, this.ground.accounts.get(id).revision, signal);
+    return this.verify(id, this.ground.accounts.get(id).revision, this.#sessions.untilClosed(signal));
   }
 
   signIn(id: string, signal?: AbortSignal): Promise<void> {
@@ -103,24 +103,27 @@ export class TransportConnectors implements Transport, AccountReader {
     if (operation.access !== 'read') throw new ConnectionReadError('forbidden');
 
     const call = { connectionId: id, definition, operation, parameters };
-    const { value, source } = await this.#sessions.guard({ id, revision, signal }, (signal) =>
+    const { content, source } = await this.#sessions.guard({ id, revision, signal }, (signal) =>
       this.call({ ...call, signal }),
     );
     const { accounts, store } = this.ground;
     await accounts.checked(id, revision, [
       found(store.now(), { capabilityId: 'connector.read', status: 'available', code: 'verified' }),
     ]);
-    const isText = operation.response.format === 'text';
     return {
-      content: isText ? String(value) : writeExactly(value),
+      content,
       source,
-      format: isText ? 'text' : 'json',
+      format: operation.response.format === 'text' ? 'text' : 'json',
       action,
       fetchedAt: store.timestamp(),
       revision,
       partial: false,
       nextPageToken: null,
     };
+  }
+
+  close(): Promise<void> {
+    return this.#sessions.close();
   }
 
   #draftOf(id: string): TransportDraft {

@@ -95,7 +95,9 @@ test('a service that misbehaves changes nothing', async () => {
     ['too-large', (response) => response.end(`"${'a'.repeat(2 ** 20)}"`)],
     ['forbidden', (response, { headers }) => response.end(JSON.stringify(headers))],
     ['forbidden', (response) => response.end(JSON.stringify(Buffer.from(KEY).toString('base64')))],
+    ['forbidden', (response) => response.end(`"${KEY.replace('k', '\\u006b')}"`)],
     ['reviewed data contract', (response) => response.end('<html>')],
+    ['reviewed data contract', (response) => response.end('['.repeat(400_000) + ']'.repeat(400_000))],
   ];
   for (const [told, answer] of answers) {
     lab.answer = answer;

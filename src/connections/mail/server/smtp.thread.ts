@@ -25,10 +25,18 @@ async function submit(
   { draftId, from, to, subject, text }: MailDraftSchema,
 ): Promise<Pick<MailDraftSchema, 'accepted' | 'rejected'>> {
   const { accepted, rejected } = await connect(server).sendMail({
-    ...{ from, to, subject, text, envelope: { from, to } },
+    ...{ from, to, text, subject: literally(subject), envelope: { from, to } },
     messageId: `<${draftId}@ulmira.local>`,
   });
   return { accepted: accepted.map(String), rejected: rejected.map(String) };
 }
+
+/** What looks like an encoded word would be shown as another text than the one that the user has read. */
+const literally = (subject: string): string =>
+  subject.includes('=?')
+    ? [...subject.matchAll(/.{1,10}/gsu)]
+        .map(([part]) => `=?UTF-8?B?${Buffer.from(part).toString('base64')}?=`)
+        .join(' ')
+    : subject;
 
 export const work = threadWork({ checkSending, submit });
