@@ -62,6 +62,7 @@ test('a database file is added, tested, allowed, read and removed', async () => 
   await form.press('Save connection');
   await form.button('All connections').waitFor();
   await form.says('Settings saved. Test connection next.');
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Save connection'); // as before
   await form.press('Test connection');
   await form.says('Database operation failed. Check configuration and access.', 'alert');
 
@@ -74,6 +75,7 @@ test('a database file is added, tested, allowed, read and removed', async () => 
   await form.says('forbidden', 'alert');
   await form.press('Allow');
   await form.button('Disallow').waitFor();
+  await page.getByRole('alert').waitFor({ state: 'detached' });
   await form.press('Test read access');
   await form.says('Read test passed. SELECT 1 returned 1.');
   await photograph(page, host, 'database-read');

@@ -24,7 +24,8 @@ export interface AgentDirectoryRow {
   /** Null follows the default. */
   tier: ModelTierSchema | null;
   freshOnActivation: boolean;
-  connections: AgentRecordSchema['connections'];
+  /** The accounts that its settings let it use. */
+  allowedConnectionIds: readonly string[];
   icon: string | null;
   groupId: string | null;
   favorite: boolean;
@@ -115,7 +116,8 @@ function lostRow({ id, name, ownership, revision }: Summary, failure: unknown): 
     ...{ id, name, ownership, revision, kind: kinds[id] ?? 'agent' },
     ...{ description: failure.message, task: failure.message, defaultTask: '' },
     ...{ status: statuses.incomplete, resourceIssueCount: 0, sessionId: null, freshOnActivation: false },
-    ...{ tier: null, connections: [], icon: null, groupId: null, favorite: false, archived: false, createdAt: '' },
+    ...{ tier: null, allowedConnectionIds: [], icon: null, groupId: null },
+    ...{ favorite: false, archived: false, createdAt: '' },
   };
 }
 
@@ -135,7 +137,7 @@ export function rowOf(record: AgentRecordSchema, state: AgentStateSchema): Agent
     revision: record.revision,
     tier: record.tier,
     freshOnActivation: record.new,
-    connections: record.connections,
+    allowedConnectionIds: state.allowedConnectionIds,
     icon: record.icon ?? null,
     groupId: record.groupId ?? null,
     favorite: record.favorite ?? false,

@@ -4,7 +4,7 @@ import type { UiPreview } from '../../contracts/outputs/ui-preview.js';
 import type { AgentDirectoryRow } from './agent-directory.js';
 import type { Bridge } from './bridge.js';
 import { Boundary } from './kit/boundary.js';
-import { lazily } from './screen.js';
+import { lazily, loadsAs } from './screen.js';
 
 interface ResultProps {
   api: Bridge;
@@ -68,13 +68,14 @@ export const PartsContext = createContext<PartComponents>({});
 /** Loads and fails by itself: what stands around it stays. */
 export function part<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
   const Part = lazily(load);
-  return (props) => (
+  const Whole = (props: Props) => (
     <Boundary>
       <Suspense>
         <Part {...props} />
       </Suspense>
     </Boundary>
   );
+  return loadsAs(Whole, Part);
 }
 
 /** Nothing when no screen contributes it. */

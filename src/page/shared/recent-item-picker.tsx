@@ -5,8 +5,9 @@ import { List } from './kit/list.js';
 import { oneStop } from './kit/one-stop.js';
 import { Popover } from './kit/popover.js';
 import { SearchField } from './kit/search-field.js';
-import { getUiLocale, useUiLocale } from './language/locale.js';
+import { useUiLocale } from './language/locale.js';
 import { phrase, t } from './language/translate.js';
+import { localTime } from './local-time.js';
 import { type RecentItem, RecentList, type RecentLoader } from './recent-list.js';
 import { useStore } from './store.js';
 import { useAct } from './use-act.js';
@@ -111,7 +112,7 @@ function Content({ list, label, value, onSelect, footer, onChosen }: ContentProp
 const idOf = ({ id }: RecentItem) => id;
 
 function Item({ title, preview, at, status }: RecentItem) {
-  const time = at && new Date(at).toLocaleString(getUiLocale(), { dateStyle: 'medium', timeStyle: 'short' });
+  const time = at && localTime(at);
   const line = [time, status && t(status)].filter(Boolean).join(' · ');
   return (
     <>

@@ -55,6 +55,13 @@ export function lazily<Props extends object>(load: () => Promise<ComponentType<P
 
 const early = new WeakMap<object, () => Promise<unknown>>();
 
+/** Gives a component back that shows another one, so that both can be loaded early. */
+export function loadsAs<Shown extends object>(shown: Shown, content: object): Shown {
+  const load = early.get(content);
+  if (load) early.set(shown, load);
+  return shown;
+}
+
 /** Loads it before anybody wants to see it. When that fails, whoever opens it hears of it. */
 export const loadEarly = (component: object | undefined): Promise<unknown> | undefined =>
   component &&

@@ -87,7 +87,7 @@ test('the package that comes with the application is there, and comes back when 
 });
 
 test('pages, newest first, and at most a hundred of the user', async () => {
-  const { plugins } = await open({ ships: true });
+  const { plugins, finish, state } = await open({ ships: true });
   const ids = Array.from({ length: 99 }, (_, index) => `1b4e28ba-2fa1-41d2-883f-${`${index}`.padStart(12, '0')}`);
   const copyOf = (id: string) => ({ id, folder: '/copy', enabled: true });
   await plugins.adoptCopy(...ids.map(copyOf));
@@ -96,7 +96,14 @@ test('pages, newest first, and at most a hundred of the user', async () => {
   expect(await plugins.list(95)).toMatchObject({ items: { length: 5 }, nextOffset: null });
   const tooMany = ['6', '7'].map((digit) => copyOf(shipped.id.replace('5', digit)));
   await expect(plugins.adoptCopy(...tooMany)).rejects.toThrow('Plugin receipt limit reached');
-  await plugins.install({ source, key: 'a' }); // there is still room for one
+  const { id } = await plugins.install({ source, key: 'a' }); // there is still room for one
+  await finish();
+  await vi.waitFor(async () => expect((await state(id))[0]).toBe('installed'));
+  await expect(plugins.install({ source: 'npm:more', key: 'b' })).rejects.toThrow('receipt limit');
+  await plugins.change(ids[7] ?? '', 'remove'); // makes room
+  await plugins.install({ source: 'npm:more', key: 'b' });
+  await expect(state(ids[7] ?? '')).rejects.toThrow();
+  expect((await state(ids[6] ?? ''))[0]).toBe('installed');
 });
 
 test('a damaged file stops every answer until it is mended', async () => {

@@ -15,6 +15,7 @@ import {
   PluginReceipt,
   requestInstallation,
   type ShippedPlugin,
+  withRoomFor,
 } from './plugin-receipts.js';
 
 const PAGE = 5;
@@ -104,11 +105,12 @@ export class PiPlugins {
     await this.#file.revise((receipts) => {
       const added = copies.filter(({ id }) => !receipts.some((receipt) => receipt.id === id));
       if (added.length === 0) return receipts;
-      if (receipts.length + added.length > MAX_RECEIPTS) throw new Error('Plugin receipt limit reached');
+      const kept = withRoomFor(added.length, receipts, this.shipped);
+      if (kept.length + added.length > MAX_RECEIPTS) throw new Error('Plugin receipt limit reached');
       const installed = { status: 'installed', message: messages.copied } as const;
       const receiptOf = ({ id, folder, enabled }: PluginCopy) =>
         newReceipt({ ...installed, id, source: folder, path: folder, key: `import:${id}`, enabled });
-      return [...receipts, ...added.map(receiptOf)];
+      return [...kept, ...added.map(receiptOf)];
     });
   }
 

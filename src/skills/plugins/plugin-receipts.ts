@@ -73,6 +73,13 @@ export function atStart(receipts: Receipts, shipped: readonly ShippedPlugin[]): 
   return [...known, ...missing.map((plugin) => newReceipt({ ...plugin, ...installed, key: `bundled:${plugin.id}` }))];
 }
 
+/** Removed packages stay in the list until others need their room, the oldest first. */
+export function withRoomFor(count: number, receipts: Receipts, shipped: readonly ShippedPlugin[]): Receipts {
+  const removed = receipts.filter(({ id, status }) => status === 'removed' && !shipped.some((own) => own.id === id));
+  const forgotten = removed.slice(0, Math.max(0, receipts.length + count - MAX_RECEIPTS));
+  return receipts.filter((receipt) => !forgotten.includes(receipt));
+}
+
 export interface InstallationRequest {
   readonly source: string;
   /** Repeated by whoever is not sure that the first request arrived. */
@@ -105,9 +112,10 @@ export function requestInstallation(
   if (same) return { receipts, answer: same, isNew: false };
 
   if (isRunning) throw new Error('Another installation is running. Wait for it to finish.');
-  const installed = receipts.filter(({ id }) => !shipped.some((candidate) => candidate.id === id));
+  const kept = withRoomFor(1, receipts, shipped);
+  const installed = kept.filter(({ id }) => !shipped.some((candidate) => candidate.id === id));
   if (installed.length >= MAX_RECEIPTS) throw new Error('The installation receipt limit has been reached.');
   const begun = { status: 'installing', enabled: false, message: messages.installing } as const;
   const answer = newReceipt({ id: randomUUID(), source, key, ...begun });
-  return { receipts: [...receipts, answer], answer, isNew: true };
+  return { receipts: [...kept, answer], answer, isNew: true };
 }

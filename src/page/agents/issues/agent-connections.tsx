@@ -60,7 +60,7 @@ function Accounts({ api, accounts, error, onShow }: AccountsProps) {
           <h3 className="font-medium wrap-anywhere">{label}</h3>
           {Access && <Access api={api} id={id} />}
           {navigation && (
-            <Button className="justify-self-start" onClick={() => navigation.openAccount(id)}>
+            <Button className="-ml-2 justify-self-start" onClick={() => navigation.openAccount(id)}>
               {t('Manage connection')}
             </Button>
           )}

@@ -2,6 +2,8 @@ import { useState } from 'react';
 import type { ResourceIssueSchema } from '../../../contracts/agents/agent-state.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
+import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
+import { Names } from '../../shared/kit/names.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { t } from '../../shared/language/translate.js';
 import { part } from '../../shared/parts.js';
@@ -36,25 +38,29 @@ export function ResourceIssueEntry({ api, agentId, refreshKey }: Props) {
   const names = [...new Set(counted.map(({ resource }) => resource))];
   return (
     <>
-      {hidden ? (
-        <Button size="xs" onClick={() => setHidden('')} className="justify-self-end">
-          {t('Show resource issues')}
-        </Button>
-      ) : (
-        <section aria-label={t('Resource issues')}>
-          <Notice
-            tone="warn"
-            actions={
-              <>
-                <Button onClick={() => setRepairing(true)}>{t('Fix resource issues')}</Button>
-                <Button onClick={() => setHidden(signature)}>{t('Hide notice')}</Button>
-              </>
-            }
-          >
-            <b className="font-medium">{t('Connection accounts need attention')}</b> · {names.join(', ')}
-          </Notice>
-        </section>
-      )}
+      <FocusKeeper className="grid outline-0">
+        {hidden ? (
+          <Button size="xs" onClick={() => setHidden('')} className="justify-self-end">
+            {t('Show resource issues')}
+          </Button>
+        ) : (
+          <section aria-label={t('Resource issues')}>
+            <Notice
+              tone="warn"
+              actions={
+                <>
+                  <Button onClick={() => setRepairing(true)}>{t('Fix resource issues')}</Button>
+                  <Button onClick={() => setHidden(signature)}>{t('Hide notice')}</Button>
+                </>
+              }
+            >
+              <span className="line-clamp-3">
+                <b className="font-medium">{t('Connection accounts need attention')}</b> · <Names names={names} />
+              </span>
+            </Notice>
+          </section>
+        )}
+      </FocusKeeper>
       {isRepairing && <ResourceRepair api={api} agentId={agentId} known={issues} close={close} changed={refresh} />}
     </>
   );

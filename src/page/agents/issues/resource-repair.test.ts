@@ -33,9 +33,10 @@ test('a lost account is told of in the conversation until the user has heard it,
   accounts.assign('dar-idovad', ids, [unreadable]);
   await notice.getByText('Network team').waitFor();
   await photograph(page, host, 'issues-notice');
-  await notice.getByRole('button', { name: 'Hide notice' }).click();
+  await notice.getByRole('button', { name: 'Hide notice' }).press('Enter');
   accounts.assign('dar-idovad', ids, [unreadable]);
   await page.getByRole('button', { name: 'Show resource issues' }).waitFor();
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Show resource issues');
   await photograph(page, host, 'issues-hidden');
   accounts.allowed.delete(ids[1]);
   accounts.assign('dar-idovad', ids, [unreadable]);

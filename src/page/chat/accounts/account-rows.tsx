@@ -57,10 +57,14 @@ export function AccountRows({ agentId, task, chosen, onChoose, onReset }: Props)
                       onChoose(isWanted ? [...chosen, id] : chosen.filter((other) => other !== id))
                     }
                   >
-                    <span className="min-w-0">{nameOf(account)}</span>
+                    <span className="min-w-0">
+                      <AccountName account={account} />
+                    </span>
                   </Checkbox>
                 ) : (
-                  <p className={services.length > 0 ? 'pl-6' : undefined}>{nameOf(account)}</p>
+                  <p className={services.length > 0 ? 'pl-6' : undefined}>
+                    <AccountName account={account} />
+                  </p>
                 )}
               </div>
               <Way agentId={agentId} account={account} />
@@ -72,9 +76,16 @@ export function AccountRows({ agentId, task, chosen, onChoose, onReset }: Props)
   );
 }
 
-function nameOf({ id, label, accountEmail, connectorEnabled, available }: TaskAccount): string {
+/** With its state, which no direction mark in the label can turn around. */
+function AccountName({ account }: { account: TaskAccount }) {
+  const { id, label, accountEmail, connectorEnabled, available } = account;
   const state = connectorEnabled ? !available && ' · Access unavailable' : ' - Connector disabled for this Agent';
-  return `${label} · ${accountEmail ?? id.slice(-8)}${state || ''}`;
+  return (
+    <>
+      <bdi>{label}</bdi>
+      {` · ${accountEmail ?? id.slice(-8)}${state || ''}`}
+    </>
+  );
 }
 
 /** Leads to where the account can be put right, for the agent or for all of them. */

@@ -37,3 +37,34 @@ test('a conversation asks for an account only where there are several, and takes
   expect(await block.getByRole('checkbox', { checked: true }).count()).toBe(1);
   await photograph(page, host, 'accounts-lost');
 });
+
+test('a direction mark in the name of an account turns nothing around it', async () => {
+  const host = new ChatHost();
+  const accounts = new FakeAccounts(host);
+  accounts.assign(ask.id, [accounts.add('mail', 'Invoices \u202eknab'), accounts.add('sql', 'Inventory')]);
+  const { page } = new ChatScreen(await openPage({ host }));
+  const summary = page.getByRole('button', { name: 'Available connections · Invoices' });
+  const [name = 0, next] = await summary.evaluate(placesOf, ['knab', 'Inventory']);
+  expect(next).toBeGreaterThan(name);
+  await summary.click();
+  const row = page.getByRole('listitem').filter({ hasText: 'Invoices' });
+  const [label = 0, state] = await row.evaluate(placesOf, ['knab', ' · ']);
+  expect(state).toBeGreaterThan(label);
+});
+
+/** Where each of these texts begins on the screen. */
+function placesOf(element: Element, texts: string[]): number[] {
+  const nodes = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  const places = new Map<string, number>();
+  for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
+    for (const text of texts) {
+      const start = node.textContent?.indexOf(text) ?? -1;
+      if (start < 0) continue;
+      const range = document.createRange();
+      range.setStart(node, start);
+      range.setEnd(node, start + text.length);
+      places.set(text, range.getBoundingClientRect().x);
+    }
+  }
+  return texts.map((text) => places.get(text) ?? Number.NaN);
+}

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react';
 import type { Bridge } from '../../shared/bridge.js';
 import { classes } from '../../shared/kit/classes.js';
 import { DisclosureMark } from '../../shared/kit/disclosure.js';
+import { Names } from '../../shared/kit/names.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { t } from '../../shared/language/translate.js';
 import { useSetupNavigation } from '../../shared/setup-navigation.js';
@@ -61,7 +62,9 @@ function Picker({ api, agentId, closedMs = OPEN_MS }: Props & { api: Bridge }) {
           className="group flex min-h-7 min-w-0 items-center gap-1 justify-self-start rounded-lg pr-3 pl-2 text-left text-ink-2 -outline-offset-2 hover:text-ink"
         >
           <DisclosureMark className="size-4" />
-          <span className="truncate">{summaryOf(rows ?? none, task)}</span>
+          <span className="truncate">
+            <Summary rows={rows ?? none} task={task} />
+          </span>
         </Collapsible.Trigger>
         <Collapsible.Content className="grid gap-2 pb-2">
           <div
@@ -92,8 +95,13 @@ const none: readonly never[] = [];
 
 const needsUser = ({ isUndecided, isMissing }: TaskAccounts): boolean => isUndecided || isMissing;
 
-function summaryOf(rows: readonly TaskAccount[], { selected, isUndecided }: TaskAccounts): string {
-  const labels = selected.map((id) => rows.find((row) => row.id === id)?.label ?? 'Unavailable account');
+function Summary({ rows, task: { selected, isUndecided } }: { rows: readonly TaskAccount[]; task: TaskAccounts }) {
   const nothing = isUndecided ? t('Multiple accounts available') : t('None available');
-  return `${isUndecided ? t('Choose accounts') : t('Available connections')} · ${labels.join(', ') || nothing}`;
+  const labels = selected.map((id) => rows.find((row) => row.id === id)?.label ?? 'Unavailable account');
+  return (
+    <>
+      {isUndecided ? t('Choose accounts') : t('Available connections')} ·{' '}
+      {labels.length > 0 ? <Names names={labels} /> : nothing}
+    </>
+  );
 }

@@ -14,6 +14,8 @@ interface Props {
   id: string;
   /** Of the account as the place around it knows it. A newer one makes the panel read anew, and keeps its focus. */
   revision?: number | undefined;
+  /** Allowing it is what the user does next on this page. */
+  isNext?: boolean;
   /** After a successful Allow; waited for. */
   onAllowed?: (() => unknown) | undefined;
   /** Ticked first while nothing is allowed yet. */
@@ -21,14 +23,21 @@ interface Props {
 }
 
 /** Lets all agents use an account, or no longer. Which of them do is said in their own settings. */
-export function ApplicationConnectionAccess({ api, id, revision = 0, onAllowed, preferredCapabilities }: Props) {
+export function ApplicationConnectionAccess({
+  api,
+  id,
+  revision = 0,
+  isNext,
+  onAllowed,
+  preferredCapabilities,
+}: Props) {
   const { data, error: unread, refresh } = useReading(id, (signal) => readAccess(api, id, signal));
   const { busy, error, act } = useAct();
   const [edited, setEdited] = useState<{ of: Access; ticked: readonly string[] }>();
-  const isOld = data !== undefined && data.status.revision < revision;
+  const seen = data?.status.revision ?? revision;
   useEffect(() => {
-    if (isOld) void refresh();
-  }, [isOld, refresh]);
+    if (seen < revision) void refresh();
+  }, [seen, revision, refresh]);
 
   const ticked = !data ? [] : edited?.of === data ? edited.ticked : firstTicked(data, preferredCapabilities);
   const grant = data?.status.grant;
@@ -84,10 +93,9 @@ export function ApplicationConnectionAccess({ api, id, revision = 0, onAllowed, 
         </div>
       )}
       <Button
-        look="line"
+        look={isNext && data && !grant && canAllow(data) ? 'solid' : 'line'}
         size="md"
-        busy={busy}
-        disabled={!data || (!grant && (!canAllow(data) || ticked.length === 0))}
+        busy={busy ?? (!data || (!grant && (!canAllow(data) || ticked.length === 0)))}
         onClick={() => data && change(data)}
       >
         {grant ? t('Disallow') : t('Allow')}

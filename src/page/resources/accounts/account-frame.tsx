@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../shared/kit/button.js';
+import { classes } from '../../shared/kit/classes.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { Section } from '../../shared/kit/section.js';
 import { Skeleton } from '../../shared/kit/skeleton.js';
@@ -19,9 +20,8 @@ interface Props {
 
 /** Around the form of one account: what stands above it, and below it how the last action went. */
 export function AccountFrame({ account, title, hint, add, children }: Props) {
-  const { isNew, saved, error, notice, retry } = account;
+  const { isNew, isRead, error, notice, retry } = account;
   const [isOpen, setOpen] = useState(!isNew);
-  const isRead = isNew || saved !== undefined;
   const opener = (
     <Button icon={Plus} look="line" size="md" onClick={() => setOpen(true)}>
       {add}
@@ -34,7 +34,7 @@ export function AccountFrame({ account, title, hint, add, children }: Props) {
           {isRead && children}
           {!isRead && !error && <Skeleton label={t('Loading account…')} rows={4} />}
           {(notice || error) && (
-            <div className="sticky bottom-2 z-10 grid gap-2 rounded-md shadow-raised">
+            <div className={classes('sticky bottom-0 z-10 -my-2 grid gap-2 py-2', isNew ? 'bg-fill' : 'bg-raised')}>
               {notice && <Notice tone="info">{t(notice)}</Notice>}
               {error && (
                 <Notice tone="bad" actions={!isRead && <Button onClick={retry}>{t('Retry')}</Button>}>

@@ -6,23 +6,25 @@ import { intoView } from '../../shared/kit/into-view.js';
 import { t } from '../../shared/language/translate.js';
 import { ApplicationConnectionAccess } from '../access/application-connection-access.js';
 import { RemoveConnection } from '../connections/remove-connection.js';
-import type { Account, SavedAccount } from './use-account.js';
+import type { Account, NextStep, SavedAccount } from './use-account.js';
 
 interface AccessProps {
   account: Account;
   saved: SavedAccount;
   /** What agents mostly need of such an account. */
   capability: string;
+  next: NextStep | undefined;
 }
 
-export const AccountAccess = ({ account, saved, capability }: AccessProps) => (
+export const AccountAccess = ({ account, saved, capability, next }: AccessProps) => (
   <div className="border-t border-line pt-4">
     <ApplicationConnectionAccess
       api={account.api}
       id={saved.id}
       revision={saved.revision}
       preferredCapabilities={[capability]}
-      onAllowed={account.changed}
+      isNext={next === 'allow'}
+      onAllowed={account.allowed}
     />
   </div>
 );

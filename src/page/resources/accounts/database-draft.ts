@@ -1,6 +1,7 @@
 import type { DatabaseConfigurationSchema, DatabaseEngine } from '../../../contracts/connections/database.js';
 import { type Faults, faultOf } from '../../shared/kit/faults.js';
 import { t } from '../../shared/language/translate.js';
+import { addressFault } from './server-address.js';
 import type { SavedAccount } from './use-account.js';
 
 /** A database account as it is typed. */
@@ -63,19 +64,13 @@ export function databaseFaults(draft: DatabaseDraft): Faults<keyof DatabaseDraft
   if (engine === 'sqlite') return { label: name, path: lengthFault(path, 1_000) };
   return {
     label: name,
-    host:
-      host && !isAddress(host)
-        ? t('Enter only a hostname or IP address. Put the port in the Port field.')
-        : lengthFault(host, 253),
+    host: addressFault(host) || lengthFault(host, 253),
     port: !(Number.isInteger(port) && port >= 1 && port <= 65_535) && t('Enter a whole number from 1 to 65535.'),
     database: lengthFault(database, 128),
     username: lengthFault(username, 128),
     ca: lengthFault(ca, 4_000, false),
   };
 }
-
-/** One colon parts a port from its host; an IPv6 address has more. */
-const isAddress = (host: string) => /^[A-Za-z0-9.:-]+$/.test(host) && host.split(':').length !== 2;
 
 const lengthFault = (value: string, maxLength: number, required = true) =>
   faultOf({ value, required, maxLength, validity: {} });

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { ask } from '../../shared/bridge.js';
 import { hasFaults } from '../../shared/kit/faults.js';
 import { Field, TextField } from '../../shared/kit/field.js';
@@ -6,12 +5,14 @@ import { Form } from '../../shared/kit/form.js';
 import { PathField } from '../../shared/kit/path-field.js';
 import { Select } from '../../shared/kit/select.js';
 import { phrase, t } from '../../shared/language/translate.js';
+import { isSame } from '../../shared/settings/use-draft.js';
 import { AccountButtons } from './account-buttons.js';
 import { AccountAccess, AccountUpkeep } from './account-upkeep.js';
 import { databaseDraftOf, databaseFaults, databaseSettings, requiredName, withEngine } from './database-draft.js';
 import { namingFields } from './database-failure.js';
 import { DatabaseServer } from './database-server.js';
-import type { Account, SavedAccount } from './use-account.js';
+import { type Account, nextStep, type SavedAccount } from './use-account.js';
+import { useAccountDraft } from './use-account-draft.js';
 
 const engines = [
   { value: 'postgresql', label: 'PostgreSQL' },
@@ -23,9 +24,9 @@ const lost = 'Database operation failed';
 
 export function DatabaseForm({ account }: { account: Account }) {
   const { api, isNew, saved, busy, perform } = account;
-  const [draft, setDraft] = useState(() => databaseDraftOf(saved));
+  const [draft, change] = useAccountDraft(saved, databaseDraftOf);
   const { engine, label, path, password } = draft;
-  const change = (part: Partial<typeof draft>) => setDraft((last) => ({ ...last, ...part }));
+  const next = nextStep(saved, !isSame({ ...draft, label: label.trim() }, databaseDraftOf(saved)));
 
   const check = () => {
     const faults = databaseFaults(draft);
@@ -78,8 +79,8 @@ export function DatabaseForm({ account }: { account: Account }) {
           choices={engines}
           disabled={!isNew || saved !== undefined}
           busy={busy}
-          onChange={(next) => {
-            setDraft(withEngine(draft, next));
+          onChange={(chosen) => {
+            change(withEngine(draft, chosen));
             account.clearError();
           }}
         />
@@ -113,11 +114,11 @@ export function DatabaseForm({ account }: { account: Account }) {
         ) : (
           <DatabaseServer draft={draft} onChange={change} isNew={isNew} disabled={!!busy} />
         )}
-        <AccountButtons account={account} onTest={test} onRead={read} />
+        <AccountButtons account={account} next={next} onTest={test} onRead={read} />
       </Form>
       {saved && (
         <>
-          <AccountAccess account={account} saved={saved} capability="database.read" />
+          <AccountAccess account={account} saved={saved} capability="database.read" next={next} />
           <AccountUpkeep account={account} saved={saved} lost={lost} />
         </>
       )}

@@ -39,6 +39,7 @@ test.each<[string, Partial<MailDraft>, string[]]>([
   ['a blank name', { label: ' ' }, ['label']],
   ['an empty port', withImap({ port: Number.NaN }), ['imap.port']],
   ['an empty server and user', withImap({ host: '', username: '' }), ['imap.host', 'imap.username']],
+  ['a server with its port', withImap({ host: 'imap.example.com:993' }), ['imap.host']],
   ['SMTP as it begins', withSmtp(newSmtp), ['smtp.host', 'smtp.username']],
   ['certificates beyond what fits', withImap({ ca: 'c'.repeat(6_000) }), ['imap.ca']],
   ['a server', withImap({ port: 143 }), ['imap.password']],
@@ -53,6 +54,10 @@ test.each<[string, Partial<MailDraft>, string[]]>([
   const faults = mailObstacle(draft, saved)?.faults ?? {};
   expect(Object.keys(faults).filter((name) => faults[name])).toEqual(expected);
   expect(isEdited(draft, saved)).toBe(Object.keys(typed).length > 0);
+});
+
+test('a name is saved without the blanks around it, and then nothing is left to save', () => {
+  expect(isEdited({ ...unchanged, label: 'Work ' }, saved)).toBe(false);
 });
 
 test('a login is never sent in the open, and a relay without one has no user', () => {

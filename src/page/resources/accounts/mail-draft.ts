@@ -1,7 +1,8 @@
 import { MailConfigurationSchema } from '../../../contracts/connections/mail-configuration.js';
-import type { Faults } from '../../shared/kit/faults.js';
+import { type Faults, hasFaults } from '../../shared/kit/faults.js';
 import { phrase } from '../../shared/language/translate.js';
 import { isSame } from '../../shared/settings/use-draft.js';
+import { addressFault } from './server-address.js';
 import type { SavedAccount } from './use-account.js';
 
 /** Either server. Reading mail always needs a login, and encryption. */
@@ -40,7 +41,7 @@ export function withAuthentication(
 
 /** What is typed differs from what is saved, so that a test would try something else. */
 export const isEdited = ({ label, settings, imapPassword, smtpPassword }: MailDraft, saved: SavedAccount): boolean =>
-  label !== saved.label ||
+  label.trim() !== saved.label ||
   !isSame<unknown>(settings, saved.mailConfiguration) ||
   imapPassword !== '' ||
   smtpPassword !== '';
@@ -55,10 +56,15 @@ export interface Obstacle {
 export function mailObstacle(draft: MailDraft, saved: SavedAccount | undefined): Obstacle | undefined {
   const { label, settings, imapPassword, smtpPassword } = draft;
   const { error } = MailConfigurationSchema.safeParse(settings);
-  if (error || !label.trim()) {
-    const text = phrase('Complete the connection name, email, server, port and username fields.');
-    const faults = (error?.issues ?? []).map(({ path }) => [path.join('.') || 'imap.ca', true]); // only that can be so long
-    return { text, faults: { label: !label.trim(), ...Object.fromEntries(faults) } };
+  const marked = (error?.issues ?? []).map(({ path }) => [path.join('.') || 'imap.ca', true]); // only that can be so long
+  const faults: Faults = {
+    label: !label.trim(),
+    ...Object.fromEntries(marked),
+    ...hostFault('imap', settings.imap),
+    ...hostFault('smtp', settings.smtp),
+  };
+  if (hasFaults(faults)) {
+    return { text: phrase('Complete the connection name, email, server, port and username fields.'), faults };
   }
   const isOther = !saved || !isSame<unknown>(settings, saved.mailConfiguration);
   if ((isOther || smtpPassword) && !imapPassword) {
@@ -71,4 +77,10 @@ export function mailObstacle(draft: MailDraft, saved: SavedAccount | undefined):
     return { text, faults: { 'smtp.password': true } };
   }
   return undefined;
+}
+
+/** Says more than that the field is wrong, where something is in it. */
+function hostFault(kind: 'imap' | 'smtp', typed: MailServerSettings | undefined): Faults {
+  const fault = typed && addressFault(typed.host);
+  return fault ? { [`${kind}.host`]: fault } : {};
 }

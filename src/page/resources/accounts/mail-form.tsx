@@ -10,18 +10,18 @@ import { AccountAccess, AccountUpkeep } from './account-upkeep.js';
 import { isEdited, type MailDraft, mailDraftOf, mailObstacle, newSmtp } from './mail-draft.js';
 import { MailServer } from './mail-server.js';
 import { OutgoingMail, type OutgoingMessage } from './outgoing-mail.js';
-import type { Account, SavedAccount } from './use-account.js';
+import { type Account, nextStep, type SavedAccount } from './use-account.js';
+import { useAccountDraft } from './use-account-draft.js';
 
 export function MailForm({ account }: { account: Account }) {
   const { api, saved, busy, perform } = account;
-  const [draft, setDraft] = useState(() => mailDraftOf(saved));
+  const [draft, change] = useAccountDraft(saved, mailDraftOf);
   const [message, setMessage] = useState<OutgoingMessage>();
   const { label, settings, imapPassword, smtpPassword } = draft;
   const { email, imap, smtp } = settings;
   const edited = saved !== undefined && isEdited(draft, saved);
-  const isSending = !edited && message?.state === 'prepared';
+  const next = !edited && message?.state === 'prepared' ? undefined : nextStep(saved, edited);
 
-  const change = (part: Partial<MailDraft>) => setDraft((last) => ({ ...last, ...part }));
   const set = (part: Partial<MailDraft['settings']>) => change({ settings: { ...settings, ...part } });
 
   const check = () => {
@@ -80,6 +80,7 @@ export function MailForm({ account }: { account: Account }) {
           </div>
           <MailServer
             kind="imap"
+            email={email}
             server={imap}
             onChange={(next) => set({ imap: next })}
             password={imapPassword}
@@ -96,6 +97,7 @@ export function MailForm({ account }: { account: Account }) {
           {smtp && (
             <MailServer
               kind="smtp"
+              email={email}
               server={smtp}
               onChange={(next) => set({ smtp: next })}
               password={smtpPassword}
@@ -108,18 +110,12 @@ export function MailForm({ account }: { account: Account }) {
             'Passwords are stored encrypted and never sent to the Agent. App Password uses the same login protocol as a regular password. After changing server settings, re-enter passwords. Leave both blank to retain unchanged credentials.',
           )}
         </p>
-        <AccountButtons
-          account={account}
-          look={isSending ? 'line' : 'solid'}
-          edited={edited}
-          onTest={test}
-          onRead={read}
-        />
+        <AccountButtons account={account} next={next} mustSave={edited} onTest={test} onRead={read} />
         {edited && <p className="text-ink-2">{t('Save settings before testing or sending.')}</p>}
       </Form>
       {saved && (
         <>
-          <AccountAccess account={account} saved={saved} capability="mail.read" />
+          <AccountAccess account={account} saved={saved} capability="mail.read" next={next} />
           {smtp && (
             <OutgoingMail account={account} id={saved.id} message={message} onMessage={setMessage} disabled={edited} />
           )}

@@ -25,8 +25,26 @@ const serverLabels = {
   },
 } as const;
 
+/** For somebody who has only ever opened their mail in an application that knew all this. */
+const serverHints = {
+  imap: {
+    port: phrase('Usually 993 with TLS, 143 with STARTTLS.'),
+    username: phrase('Usually your whole email address.'),
+    password: phrase(
+      'If your provider asks for an App Password, create one in the security settings of your mail account.',
+    ),
+  },
+  smtp: {
+    port: phrase('Usually 587 with STARTTLS, 465 with TLS.'),
+    username: phrase('Usually the same as for IMAP.'),
+    password: phrase('Usually the same as for IMAP.'),
+  },
+} as const;
+
 interface Props {
   kind: 'imap' | 'smtp';
+  /** The account's address, which tells where its servers may be. */
+  email: string;
   server: MailServerSettings;
   onChange: (server: MailServerSettings) => void;
   password: string;
@@ -34,9 +52,11 @@ interface Props {
 }
 
 /** One of the two servers of a mail account. */
-export function MailServer({ kind, server, onChange, password, onPassword }: Props) {
+export function MailServer({ kind, email, server, onChange, password, onPassword }: Props) {
   const { host, port, security, authentication, username = '', ca = '' } = server;
   const labels = serverLabels[kind];
+  const hints = serverHints[kind];
+  const likely = `${kind}.${email.split('@')[1] || 'example.com'}`;
   const hasLogin = authentication !== 'none';
   const change = (part: Partial<MailServerSettings>) => onChange({ ...server, ...part });
   const choose = (next: MailAuthentication) => {
@@ -57,15 +77,19 @@ export function MailServer({ kind, server, onChange, password, onPassword }: Pro
     <fieldset className="grid min-w-0 gap-4 rounded-lg border border-line p-4">
       <legend className="-ml-1 px-1 font-semibold">{kind.toUpperCase()}</legend>
       <div className="grid grid-cols-[repeat(auto-fit,minmax(min(240px,100%),1fr))] items-start gap-4">
-        <Field name={`${kind}.host`} label={t(labels.host)}>
+        <Field
+          name={`${kind}.host`}
+          label={t(labels.host)}
+          hint={t('Your mail provider names it in its help. It is often {server}.', { server: likely })}
+        >
           <TextField
             spellCheck={false}
             autoComplete="off"
             value={host}
-            onChange={({ target }) => change({ host: target.value })}
+            onChange={({ target }) => change({ host: target.value.trim() })}
           />
         </Field>
-        <Field name={`${kind}.port`} label={t(labels.port)}>
+        <Field name={`${kind}.port`} label={t(labels.port)} hint={t(hints.port)}>
           <NumberField value={port} onChange={(next) => change({ port: next })} />
         </Field>
         <Field label={t(labels.security)}>
@@ -76,7 +100,7 @@ export function MailServer({ kind, server, onChange, password, onPassword }: Pro
         </Field>
         {hasLogin && (
           <>
-            <Field name={`${kind}.username`} label={t(labels.username)}>
+            <Field name={`${kind}.username`} label={t(labels.username)} hint={t(hints.username)}>
               <TextField
                 spellCheck={false}
                 autoComplete="off"
@@ -84,7 +108,7 @@ export function MailServer({ kind, server, onChange, password, onPassword }: Pro
                 onChange={({ target }) => change({ username: target.value })}
               />
             </Field>
-            <Field name={`${kind}.password`} label={t(labels.password)}>
+            <Field name={`${kind}.password`} label={t(labels.password)} hint={t(hints.password)}>
               <TextField
                 type="password"
                 autoComplete="new-password"
@@ -95,7 +119,11 @@ export function MailServer({ kind, server, onChange, password, onPassword }: Pro
           </>
         )}
       </div>
-      <Field name={`${kind}.ca`} label={t(labels.ca)}>
+      <Field
+        name={`${kind}.ca`}
+        label={t(labels.ca)}
+        hint={t('Leave it empty, unless you were given a certificate for this server.')}
+      >
         <TextArea
           spellCheck={false}
           rows={2}

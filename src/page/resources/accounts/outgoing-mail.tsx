@@ -3,6 +3,7 @@ import { Button } from '../../shared/kit/button.js';
 import { Fact, Facts } from '../../shared/kit/facts.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import type { Data } from '../../shared/operations.js';
+import { asSent } from '../shared/as-sent.js';
 import type { Account } from './use-account.js';
 
 const lost = phrase('Mail operation failed.');
@@ -76,9 +77,9 @@ function Message({ message }: { message: OutgoingMessage }) {
       <Facts>
         <Fact name="From">{from}</Fact>
         <Fact name="To">{to.join(', ')}</Fact>
-        <Fact name="Subject">{subject}</Fact>
+        <Fact name="Subject">{asSent(subject)}</Fact>
       </Facts>
-      <p className="border-y border-line py-3 text-md wrap-anywhere whitespace-pre-wrap">{text}</p>
+      <p className="border-y border-line py-3 text-md wrap-anywhere whitespace-pre-wrap">{asSent(text)}</p>
       <div className="text-ink-2">
         <p>
           {t('Submission status')}: {state}

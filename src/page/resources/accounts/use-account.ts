@@ -29,15 +29,29 @@ const begin = (): AccountState => ({ saved: undefined, busy: undefined, error: '
 
 export type Account = ReturnType<typeof useAccount>;
 
+/** What the user does next until agents can use the account. Its button alone is solid. */
+export function nextStep(saved: SavedAccount | undefined, edited: boolean): 'save' | 'test' | 'allow' {
+  const isSetUp = saved?.mailConfiguration ?? saved?.databaseConfiguration; // not yet when a conversation has begun it
+  if (!saved || !isSetUp || edited) return 'save';
+  return saved.auth === 'authorized' ? 'allow' : 'test';
+}
+export type NextStep = ReturnType<typeof nextStep>;
+
 /** The account behind a form: what is saved of it, and one action at a time. */
 export function useAccount({ api, connectionId, refresh, onCreated }: AccountFormProps) {
   const [id, setId] = useState(() => connectionId ?? crypto.randomUUID());
   const store = useLastingStore(accounts, id, begin);
   const { saved, busy, error, notice } = useStore(store, (state) => state);
+  /** What an earlier view has left behind may be out of date, but for the new account that this one takes over. */
+  const [isRead, setRead] = useState(() => !connectionId || store.state.busy === 'saving');
 
   const reload = async () => store.set({ saved: (await ask(api, 'connections.inspect', { id })).connection });
   const clearError = () => store.set({ error: '' });
-  const load = () => reload().catch((failure: Error) => store.set({ error: failure.message }));
+  const load = () =>
+    reload().then(
+      () => setRead(true),
+      (failure: Error) => store.set({ error: failure.message }),
+    );
   useEffect(() => {
     if (connectionId) void load();
   }, []);
@@ -55,6 +69,8 @@ export function useAccount({ api, connectionId, refresh, onCreated }: AccountFor
     api,
     refresh,
     isNew: connectionId === undefined,
+    /** The form can show it. */
+    isRead,
     saved,
     busy,
     error,
@@ -66,8 +82,9 @@ export function useAccount({ api, connectionId, refresh, onCreated }: AccountFor
       return load();
     },
 
-    /** After a change by another view. */
-    changed: async () => {
+    /** After the user has allowed the account. What was refused before may work now. */
+    allowed: async () => {
+      clearError();
       await reload();
       await refresh();
     },

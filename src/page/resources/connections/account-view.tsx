@@ -73,7 +73,7 @@ function VopraPanel({ account: { id, revision } }: Props) {
     <Section name={t('Connection VOPRA')} title="VOPRA" hint={t('Connect your network management system.')}>
       <RuravOession api={api} />
       <div className="border-t border-line pt-4">
-        <ApplicationConnectionAccess api={api} id={id} revision={revision} onAllowed={refresh} />
+        <ApplicationConnectionAccess api={api} id={id} revision={revision} isNext onAllowed={refresh} />
       </div>
     </Section>
   );

@@ -42,7 +42,7 @@ export function ConnectionsSettings({ api }: { api: Bridge }) {
               <p className="text-pretty text-ink-2">{t('Give your assistants access to the services you use.')}</p>
             </header>
             {error && (
-              <div className="sticky top-2 z-10">
+              <div className="sticky top-0 z-10 -my-2 bg-surface py-2">
                 <Notice tone="bad">{error}</Notice>
               </div>
             )}

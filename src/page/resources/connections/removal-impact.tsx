@@ -16,7 +16,7 @@ export function RemovalImpact({ preview }: { preview: Data<'connections.removal.
         <Affected heading={t('Affected Agents')}>
           {agents.map(({ id, name, removeConnector }) => (
             <li key={id}>
-              {name}
+              <bdi>{name}</bdi>
               <span className="text-ink-2">
                 {removeConnector
                   ? t(' — service tool also removed')

@@ -31,7 +31,7 @@ export function AccountControls({ api, created, actions, refresh, capabilities }
         <ConnectionChangesReview key={revision} api={api} connectionId={id} />
       </div>
       <div className="border-t border-line pt-4">
-        <ApplicationConnectionAccess api={api} id={id} revision={revision} onAllowed={refresh} />
+        <ApplicationConnectionAccess api={api} id={id} revision={revision} isNext onAllowed={refresh} />
       </div>
       <hr className="border-line" />
       <Button look="line" className="justify-self-start" busy={actions.busy} onClick={actions.check}>

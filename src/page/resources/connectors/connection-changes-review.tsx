@@ -10,6 +10,7 @@ import { pagesOf } from '../../shared/read-pages.js';
 import { useStore } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
 import { useReading } from '../../shared/use-reading.js';
+import { asSent } from '../shared/as-sent.js';
 import { type LastingStores, useLastingStore } from '../shared/use-lasting-store.js';
 
 interface Props {
@@ -87,12 +88,12 @@ const ProposedChange = ({ change, children }: ChangeProps) => (
     className="grid justify-items-start gap-2 rounded-lg border border-line p-3 wrap-anywhere select-text"
   >
     <p>
-      <span className="font-medium">{change.purpose}</span> · {change.state}
+      <bdi className="font-medium">{change.purpose}</bdi> · {change.state}
     </p>
     <p className="font-mono text-xs text-ink-2">{change.operation}</p>
     {Object.entries(change.parameters).map(([name, value]) => (
       <p key={name} className="whitespace-pre-wrap">
-        <b>{name}</b>: {String(value)}
+        <b>{name}</b>: {asSent(String(value))}
       </p>
     ))}
     {children}

@@ -60,7 +60,7 @@ function Connector({ api, created, refresh }: ConnectorProps) {
       )}
       <Outcome {...outcomeOf('enabling')} />
       <p className="border-t border-line pt-4 font-medium wrap-anywhere">
-        {account.label} · {account.auth === 'authorized' ? 'Signed in' : 'Sign-in needed'} ·{' '}
+        <bdi>{account.label}</bdi> · {account.auth === 'authorized' ? 'Signed in' : 'Sign-in needed'} ·{' '}
         {account.enabled ? 'Enabled' : 'Paused'}
       </p>
       {draft.active && (

@@ -23,7 +23,7 @@ export function GoogleAccountName({ label, account: { busy, configure } }: { lab
             />
           </Field>
         </div>
-        <Button type="submit" look="line" size="md" busy={busy} disabled={wanted === '' || wanted === label}>
+        <Button type="submit" look="line" size="md" busy={busy ?? (wanted === '' || wanted === label)}>
           {t('Save name')}
         </Button>
       </Form>

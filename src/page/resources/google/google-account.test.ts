@@ -1,7 +1,10 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../../tests/kit/browser.js';
 import { refusal } from '../../shared/bridge.fixture.js';
 import { GoogleHost } from './google-host.fixture.js';
+
+const focused = (page: Page) => page.evaluate(() => document.activeElement?.textContent);
 
 test('an account is signed in, checked and disconnected with the keyboard alone', async () => {
   const host = new GoogleHost();
@@ -30,11 +33,16 @@ test('an account is signed in, checked and disconnected with the keyboard alone'
   await page.getByText('Verified').first().waitFor();
   await photograph(page, host, 'google-checked');
 
+  const { 'connections.disconnect': disconnect } = host.answers;
   host.answers['connections.disconnect'] = () => refusal('CONNECTOR_UNAVAILABLE', 'connections.disconnect');
   await button('Disconnect').press('Enter');
   await button('Disconnect this account').press('Enter');
   await page.getByRole('alertdialog').getByText('The requested connector is not available').waitFor();
   await photograph(page, host, 'google-disconnect');
+  Object.assign(host.answers, { 'connections.disconnect': disconnect });
+  await button('Disconnect this account').press('Enter');
+  await button('Sign in with Google').waitFor();
+  await expect.poll(() => focused(page)).toBe('Disconnect');
 });
 
 test('while nobody knows of a sign-in none can begin, and a refused change says why', async () => {
@@ -65,4 +73,8 @@ test('while nobody knows of a sign-in none can begin, and a refused change says 
     return host.google.label;
   };
   await expect.poll(save, { timeout: 10_000, interval: 200 }).toBe('Work'); // once the account has been read again
+  await name.fill('Home');
+  await button('Save name').press('Enter');
+  await page.getByRole('heading', { name: 'Home' }).waitFor();
+  expect(await focused(page)).toBe('Save name');
 });

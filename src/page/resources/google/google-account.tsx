@@ -80,6 +80,7 @@ export function Account({ api, connection, pluginEnabled, refresh, onAllowed, co
             id={id}
             revision={revision}
             preferredCapabilities={wanted}
+            isNext={enabled && pluginEnabled}
             onAllowed={onAllowed}
           />
         </div>

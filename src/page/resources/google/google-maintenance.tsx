@@ -42,7 +42,7 @@ export function GoogleMaintenance({ api, connection, pluginEnabled, account, onR
           <Button look="line" busy={busy} disabled={running} onClick={() => account.configure({ enabled: !enabled })}>
             {enabled ? 'Pause' : 'Resume connection'}
           </Button>
-          <Button look="line" busy={busy} disabled={running || !isSignedIn} onClick={() => setLeaving(true)}>
+          <Button look="line" busy={busy ?? !isSignedIn} disabled={running} onClick={() => setLeaving(true)}>
             {t('Disconnect')}
           </Button>
           {onRemoved && (

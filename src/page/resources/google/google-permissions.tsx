@@ -64,8 +64,7 @@ export function GooglePermissions({ connection, pluginEnabled, account, services
             key="begin"
             look={isSignedIn ? 'line' : 'solid'}
             size="md"
-            busy={busy}
-            disabled={!canSignIn(status?.signIn, connection, pluginEnabled) || services.length === 0}
+            busy={busy ?? (!canSignIn(status?.signIn, connection, pluginEnabled) || services.length === 0)}
             onClick={() => account.signIn(services)}
           >
             {isSignedIn ? 'Sign in again' : 'Sign in with Google'}

@@ -9,6 +9,7 @@ import type { OpenGuide } from './open-guide.js';
 export function GuideActions({ open, guide }: { open: OpenGuide; guide: Guide }) {
   const navigation = useSetupNavigation();
   const busy = useStore(open, (state) => state.busy);
+  const isReviewed = useStore(open, (state) => state.preview !== '');
   const { isActive, canTry, canSkip, canFinish, canResume, canCancel } = stepsOf(guide);
   const { agentId, task, connectionId } = guide.view.setup;
   const tryTask = () =>
@@ -24,7 +25,7 @@ export function GuideActions({ open, guide }: { open: OpenGuide; guide: Guide })
       )}
       {canTry && (
         <>
-          <Button look={canFinish ? 'line' : 'solid'} size="md" busy={busy} onClick={tryTask}>
+          <Button look={canFinish || isReviewed ? 'line' : 'solid'} size="md" busy={busy} onClick={tryTask}>
             {t('Try the task')}
           </Button>
           <Button look="line" size="md" busy={busy} onClick={open.findTrials}>

@@ -1,12 +1,13 @@
 import { Button } from '../../shared/kit/button.js';
 import { Field } from '../../shared/kit/field.js';
+import { intoView } from '../../shared/kit/into-view.js';
 import { Select } from '../../shared/kit/select.js';
 import { TextView } from '../../shared/kit/text-view.js';
 import { t } from '../../shared/language/translate.js';
 import { useSetupNavigation } from '../../shared/setup-navigation.js';
 import { useStore } from '../../shared/store.js';
 import { localTime } from '../shared/local-time.js';
-import type { Guide } from './guide-state.js';
+import { type Guide, stepsOf } from './guide-state.js';
 import type { OpenGuide } from './open-guide.js';
 
 /** What the trials of a guide came to. The user looks at one before it counts. */
@@ -14,6 +15,7 @@ export function TrialResults({ open, guide }: { open: OpenGuide; guide: Guide })
   const navigation = useSetupNavigation();
   const { trials, trial, preview, busy } = useStore(open, (state) => state);
   const { state, agentId } = guide.view.setup;
+  const { canFinish } = stepsOf(guide);
   if (trials.length === 0) return null;
   return (
     <div className="grid max-w-140 gap-3">
@@ -34,7 +36,7 @@ export function TrialResults({ open, guide }: { open: OpenGuide; guide: Guide })
             <Button look="line" busy={busy} disabled={!trial} onClick={open.review}>
               {t('Review result')}
             </Button>
-            <Button look="line" busy={busy} disabled={!preview} onClick={open.confirm}>
+            <Button look={preview && !canFinish ? 'solid' : 'line'} busy={busy ?? !preview} onClick={open.confirm}>
               {t('This result meets my task')}
             </Button>
           </div>
@@ -45,7 +47,11 @@ export function TrialResults({ open, guide }: { open: OpenGuide; guide: Guide })
           {t('Open full result and files')}
         </Button>
       )}
-      {preview && <TextView label={t('Answer preview')}>{preview}</TextView>}
+      {preview && (
+        <div ref={intoView} className="scroll-mb-4">
+          <TextView label={t('Answer preview')}>{preview}</TextView>
+        </div>
+      )}
     </div>
   );
 }

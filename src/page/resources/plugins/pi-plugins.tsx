@@ -7,6 +7,7 @@ import { Field, TextField } from '../../shared/kit/field.js';
 import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
 import { Form } from '../../shared/kit/form.js';
 import { intoView } from '../../shared/kit/into-view.js';
+import { Names } from '../../shared/kit/names.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { Section } from '../../shared/kit/section.js';
 import { Skeleton } from '../../shared/kit/skeleton.js';
@@ -105,9 +106,13 @@ export function PiPlugins({ api }: PanelProps) {
           onConfirm={() => desk.remove(removing.receipt)}
           onClose={() => desk.set({ removing: undefined })}
         >
-          <p className="font-medium">{removing.receipt.source}</p>
-          <p>{t('This changes availability on the next execution. Saved assignments and versions remain.')}</p>
-          <p>{`${t('Affected Agents')}: ${removing.usedBy.join(', ') || t('No Agents')}`}</p>
+          <div className="grid gap-2">
+            <p className="font-medium text-ink">{removing.receipt.source}</p>
+            <p>{t('This changes availability on the next execution. Saved assignments and versions remain.')}</p>
+            <p>
+              {t('Affected Agents')}: {removing.usedBy.length > 0 ? <Names names={removing.usedBy} /> : t('No Agents')}
+            </p>
+          </div>
         </Confirm>
       )}
     </>

@@ -73,6 +73,26 @@ test('a removed skill takes along what is shown of it', async () => {
   expect(desk.state).toMatchObject({ content: undefined, updating: undefined, skills: [] });
 });
 
+test('an update of what another has changed goes on after a look at it', async () => {
+  const { host, desk } = await openDesk('roof');
+  const [skill] = desk.state.skills ?? [];
+  if (!skill) throw new Error('There is none.');
+  desk.beginUpdate(skill);
+  const { id, versions } = skill;
+  const source = '/skills/roof';
+  await host.api.invoke('skills.library.import', { source, id, expectedVersion: versions[0]?.version });
+  await desk.create();
+  expect(desk.state.error).toContain('Skill changed.');
+  await desk.refresh();
+  await desk.create();
+  expect(desk.state).toMatchObject({ error: '', updating: undefined, created: { id } });
+
+  desk.beginUpdate(skill);
+  host.skills = [];
+  await desk.refresh();
+  expect(desk.state.updating).toBeUndefined();
+});
+
 test('credentials that cannot be read leave the last ones, and a library that cannot be read too', async () => {
   const { host, desk } = await openDesk('roof');
   await host.api.invoke('skills.credentials.save', { label: 'Mine', type: 'user_login' });

@@ -8,7 +8,7 @@ import { Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
 import { type Credential, type LibrarySkill, latestOf, nameOf } from './library-skill.js';
 import { readContent, type SkillContent } from './read-content.js';
-import { draftOfUpdate, emptied, firstDraft, importRequest, type SkillDraft } from './skill-draft.js';
+import { draftOfUpdate, emptied, firstDraft, importRequest, type SkillDraft, usableDraft } from './skill-draft.js';
 import { LAST_STEP, nextStep, type Workflow } from './workflow.js';
 
 type Doing = 'creating' | 'preview' | 'testing' | 'reading' | 'removing';
@@ -22,6 +22,8 @@ interface DeskState extends Acting<Doing> {
   draft: SkillDraft;
   /** The skill that gets a new version, as the user has seen it. */
   updating: LibrarySkill | undefined;
+  /** How many updates the user has begun. */
+  updates: number;
   /** What the form has made last. */
   created: Pick<LibrarySkill, 'id' | 'versions'> | undefined;
   workflow: Workflow | undefined;
@@ -54,7 +56,7 @@ export class SkillDesk extends Store<DeskState> {
     super({
       ...{ skills: undefined, unread: '', credentials: [], draft: firstDraft, updating: undefined, created: undefined },
       ...{ workflow: undefined, testing: undefined, testResult: undefined, selected: undefined, content: undefined },
-      ...{ busy: undefined, error: '' },
+      ...{ updates: 0, busy: undefined, error: '' },
     });
     this.#skills = new Poller(
       async (signal) => {
@@ -88,10 +90,12 @@ export class SkillDesk extends Store<DeskState> {
     await Promise.all([this.#skills.refresh(), this.#credentials.refresh()]);
   }
 
-  /** Asked for by the user, who has seen what went wrong. */
-  refresh(): Promise<void> {
+  /** Asked for by the user, who has seen what went wrong. An update then starts from what others have changed. */
+  async refresh(): Promise<void> {
     this.set({ error: '' });
-    return this.reload();
+    await this.reload();
+    const { skills, updating } = this.state;
+    this.set({ updating: skills?.find(({ id }) => id === updating?.id) });
   }
 
   /** Skills lose a credential that is removed, but nobody has to wait for their list. */
@@ -111,7 +115,8 @@ export class SkillDesk extends Store<DeskState> {
   }
 
   beginUpdate(skill: LibrarySkill): void {
-    this.set({ updating: skill, draft: draftOfUpdate(this.state.draft, skill), selected: undefined });
+    const { draft, updates } = this.state;
+    this.set({ updating: skill, updates: updates + 1, draft: draftOfUpdate(draft, skill), selected: undefined });
   }
 
   advance(): void {
@@ -121,7 +126,8 @@ export class SkillDesk extends Store<DeskState> {
 
   create(): Promise<void> {
     return this.#act('creating', async () => {
-      const { draft, updating } = this.state;
+      const { updating, credentials } = this.state;
+      const draft = usableDraft(this.state.draft, credentials);
       const request = importRequest(draft, updating);
       const workflow: Workflow = {
         mode: 'create',

@@ -2,6 +2,7 @@ import { Badge } from '../../shared/kit/badge.js';
 import { Button } from '../../shared/kit/button.js';
 import { Dialog, DialogFooter } from '../../shared/kit/dialog.js';
 import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
+import { Names } from '../../shared/kit/names.js';
 import { t } from '../../shared/language/translate.js';
 import { useStore } from '../../shared/store.js';
 import { ActionNotes } from './action-notes.js';
@@ -45,8 +46,9 @@ export function SkillDetails({ desk, skill }: Props) {
     >
       <FocusKeeper className="grid gap-4 outline-0">
         <p className="text-xs text-pretty wrap-anywhere text-ink-3">
-          {`${source} · ${files} ${t('files')} · ${versions.length} ${t('versions')} · ${t('Used by')}: `}
-          {usedBy.join(', ') || t('No Agents')}
+          <bdi>{source}</bdi>
+          {` · ${files} ${t('files')} · ${versions.length} ${t('versions')} · ${t('Used by')}: `}
+          {usedBy.length > 0 ? <Names names={usedBy} /> : t('No Agents')}
         </p>
         <p className="text-pretty wrap-anywhere whitespace-pre-line">{description}</p>
         {lastTest && (

@@ -2,7 +2,7 @@ import { fitsBorder } from '../../../contracts/request.js';
 import { type SkillCreationMethodSchema, USER_LOGIN_CREDENTIAL_ID } from '../../../contracts/skills/skills.js';
 import type { Input } from '../../shared/operations.js';
 import { creationMethods } from './creation-methods.js';
-import { type LibrarySkill, latestOf, methodOf } from './library-skill.js';
+import { type Credential, type LibrarySkill, latestOf, methodOf } from './library-skill.js';
 
 /** What the user has entered about a skill to be made. */
 export interface SkillDraft {
@@ -35,6 +35,12 @@ export const draftOfUpdate = (draft: SkillDraft, skill: LibrarySkill): SkillDraf
   source: latestOf(skill)?.source ?? '',
   credentialId: skill.credentialId ?? '',
 });
+
+/** As it can be used now: with a credential that has been removed meanwhile, a skill signs in with none. */
+export function usableDraft(draft: SkillDraft, credentials: readonly Pick<Credential, 'id'>[]): SkillDraft {
+  const isThere = [{ id: USER_LOGIN_CREDENTIAL_ID }, ...credentials].some(({ id }) => id === draft.credentialId);
+  return isThere ? draft : { ...draft, credentialId: '' };
+}
 
 type ImportRequest = Input<'skills.library.import'>;
 

@@ -12,7 +12,7 @@ import { creationMethodIds, creationMethods } from './creation-methods.js';
 import { CredentialChoice } from './credentials/credential-choice.js';
 import { nameOf } from './library-skill.js';
 import { isAtWork, type SkillDesk } from './skill-desk.js';
-import { importRequest, isTooLong } from './skill-draft.js';
+import { importRequest, isTooLong, usableDraft } from './skill-draft.js';
 import { SkillFields } from './skill-fields.js';
 import { Activity } from './workflow-card.js';
 
@@ -24,17 +24,18 @@ interface Props {
 
 /** Makes a skill of what the user points at, or a new version of one that is there. */
 export function SkillForm({ api, desk, onManageCredentials }: Props) {
-  const { draft, updating, created, credentials, busy, selected } = useStore(desk, (state) => state);
+  const { updating, updates, created, credentials, busy, selected, ...state } = useStore(desk, (state) => state);
+  const draft = usableDraft(state.draft, credentials);
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => {
-    if (!updating) return;
+    if (updates === 0) return;
     // The dialog from which it was begun gives the focus back first.
     const timer = setTimeout(() => {
       form.current?.scrollIntoView({ behavior: 'smooth', block: 'center' });
       form.current?.querySelector<HTMLElement>('[name=source]')?.focus({ preventScroll: true });
     });
     return () => clearTimeout(timer);
-  }, [updating]);
+  }, [updates]);
 
   const saved = updating ?? created;
   const check = () => ({

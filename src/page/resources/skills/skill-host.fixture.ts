@@ -24,9 +24,12 @@ export class SkillHost extends FakeHost {
         const nextOffset = next < this.skills.length ? next : null;
         return { tools: [], plugins: [], connections: [], skills, nextOffset };
       },
-      'skills.library.import': ({ source, id, method, name, credentialId = null }) => {
+      'skills.library.import': ({ source, id, expectedVersion, method, name, credentialId = null }) => {
         const present = this.skills.find((skill) => skill.id === id);
         if (!present) return this.add(name ?? source.split('/').at(-1) ?? '', { method, credentialId });
+        if (present.versions.at(-1)?.version !== expectedVersion) {
+          return refusal('INVALID_REQUEST', 'skills.library.import', 'Skill changed. Refresh before importing.');
+        }
         present.versions.push(version(name ?? '', source, present.versions.length));
         return present;
       },

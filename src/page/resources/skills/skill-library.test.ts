@@ -65,6 +65,31 @@ test('the keyboard alone makes a skill, tests it, brings it up to date and remov
   await expect.poll(rowInFocus).toContain('manual-2-');
 });
 
+test('names without a space widen nothing', async () => {
+  const host = new SkillHost();
+  const label = 'W'.repeat(120);
+  const id = crypto.randomUUID();
+  host.credentials.push({ id, label, type: 'user_login', createdAt: '', updatedAt: '' });
+  host.add('w'.repeat(100), { method: 'cli', credentialId: id });
+  const { page, row, dialog, button } = await open(host);
+  const widened = () =>
+    page.evaluate(() =>
+      [...document.querySelectorAll('*')]
+        .filter((each) => getComputedStyle(each).overflowY === 'auto' && each.scrollWidth > each.clientWidth)
+        .map((each) => each.className),
+    );
+  await row('wwww').press('Enter');
+  await button('Test skill').click();
+  await dialog.getByText('Passed (4/4)').waitFor();
+  expect(await widened()).toEqual([]);
+  await button('Import update').click();
+  await page.getByRole('heading', { name: 'Import skill update' }).waitFor();
+  expect(await widened()).toEqual([]);
+  await page.getByRole('combobox', { name: 'Credential' }).press('Enter');
+  await page.getByRole('option', { name: 'WWWW' }).waitFor();
+  expect(await widened()).toEqual([]);
+});
+
 test('a text too long for a request is stopped by its field', async () => {
   const host = new SkillHost();
   const { page } = await open(host);
@@ -97,13 +122,14 @@ test('a credential says itself what is missing, and is chosen for the next skill
   const choice = page.getByRole('combobox', { name: 'Credential' });
   expect(await choice.textContent()).toBe('Shop (account_password)');
 
-  host.answers['skills.credentials.remove'] = ({ id }) => {
-    host.credentials = [];
-    return { removed: true, id };
+  host.answers['skills.credentials.remove'] = () => {
+    host.credentials = []; // by another window
+    return refusal('INVALID_REQUEST', 'skills.credentials.remove', 'Credential not found.');
   };
   await button('Credential Management (1)').press('Enter');
   expect(await dialog.getByLabel('Password / Secret').inputValue()).toBe('');
   await dialog.getByRole('button', { name: 'Remove Shop' }).press('Enter');
+  await dialog.getByRole('alert').getByText('Credential not found.').waitFor();
   await dialog.getByText('robin').waitFor({ state: 'detached' });
   await page.keyboard.press('Escape');
   expect(await choice.textContent()).toBe('None (no credential required)');

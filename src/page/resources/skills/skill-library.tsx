@@ -37,12 +37,14 @@ export function SkillLibrary({ api }: PanelProps) {
   const content = useStore(desk, (state) => state.content);
 
   return (
-    <FocusKeeper aria-label={t('Skill library')} className="grid gap-4 outline-0">
+    <section aria-label={t('Skill library')} className="grid grid-cols-1 gap-4">
       <BuiltInSkills />
       <SkillForm api={api} desk={desk} onManageCredentials={() => setManaging(true)} />
-      {!selected && (workflow ? <WorkflowCard desk={desk} /> : <ActionNotes desk={desk} />)}
-      <SkillList desk={desk} />
-      {content && content.id !== selected?.id && <SkillContentView desk={desk} />}
+      <FocusKeeper className="grid grid-cols-1 gap-4 outline-0">
+        {!selected && (workflow ? <WorkflowCard desk={desk} /> : <ActionNotes desk={desk} />)}
+        <SkillList desk={desk} />
+        {content && content.id !== selected?.id && <SkillContentView desk={desk} />}
+      </FocusKeeper>
       {isManaging && (
         <CredentialManagement
           api={api}
@@ -53,6 +55,6 @@ export function SkillLibrary({ api }: PanelProps) {
         />
       )}
       {selected && <SkillDetails desk={desk} skill={selected} />}
-    </FocusKeeper>
+    </section>
   );
 }

@@ -23,11 +23,11 @@ export const ReportImage = (props: Props) => <ImageContent key={JSON.stringify(p
 function ImageContent({ api, source, alt, caption, size, fit, aspectRatio, attribution }: Props) {
   useUiLocale();
   const mustAsk = use(ForeignPictures) === 'ask' && source.kind === 'remote';
-  const [attempt, setAttempt] = useState(mustAsk ? 0 : 1);
+  const [attempt, setAttempt] = useState(0);
   const again = () => setAttempt(attempt + 1);
   return (
     <span className="inline-grid max-w-full gap-1 align-top" style={{ width: widthOf(size) }}>
-      {attempt === 0 && source.kind === 'remote' ? (
+      {mustAsk && attempt === 0 ? (
         <Place alt={alt} action={t('Load image')} onAction={again}>
           {t('This image is on {host}.', { host: new URL(source.url).host })}
         </Place>

@@ -37,13 +37,16 @@ export function Field({ label, name, hint, error: given, children }: Props) {
     'aria-invalid': error ? (true as const) : undefined,
   };
   return (
-    <div className="grid min-w-0 gap-1">
+    <div className="grid min-w-0 grid-cols-1 gap-1">
       <label htmlFor={id} className="font-medium">
         {label}
       </label>
       <FieldContext value={ids}>{children}</FieldContext>
       {words && (
-        <p id={about} className={classes('text-xs text-pretty', words === hint ? 'text-ink-3' : 'text-bad-ink')}>
+        <p
+          id={about}
+          className={classes('text-xs text-pretty wrap-anywhere', words === hint ? 'text-ink-3' : 'text-bad-ink')}
+        >
           {words}
         </p>
       )}

@@ -1,22 +1,49 @@
-import { Component, type ComponentProps, createRef } from 'react';
+import { type ComponentProps, useEffect, useRef } from 'react';
 
 /**
- * A section whose buttons come and go. When the one with the focus goes, the section takes it, so that the keyboard
+ * A section whose controls come and go. When the one with the focus goes, the section takes it, so that the keyboard
  * continues from there instead of starting over.
  */
-export class FocusKeeper extends Component<ComponentProps<'section'>> {
-  readonly #section = createRef<HTMLElement>();
+export function FocusKeeper(props: ComponentProps<'section'>) {
+  const section = useRef<HTMLElement>(null);
+  useEffect(() => (section.current ? keepFocus(section.current) : undefined), []);
+  return <section ref={section} tabIndex={-1} {...props} />;
+}
 
-  override getSnapshotBeforeUpdate(): boolean {
-    return this.#section.current?.contains(document.activeElement) ?? false;
-  }
+const keepers = new Set<Node>();
 
-  override componentDidUpdate(_props: unknown, _state: unknown, held: boolean): void {
-    const section = this.#section.current;
-    if (held && section && !section.contains(document.activeElement)) section.focus();
-  }
+/** Any part of the section may be drawn anew by itself, so the document says what is gone. */
+function keepFocus(section: HTMLElement): () => void {
+  /** What has the focus, and all that it is in. */
+  let held = section.contains(document.activeElement) ? placesOf(document.activeElement) : [];
+  const take = ({ target }: FocusEvent) => {
+    held = placesOf(target as Node);
+  };
+  // Browsers tell of this before they remove an element, too.
+  const release = ({ target }: FocusEvent) =>
+    queueMicrotask(() => {
+      if (held[0] === target && held[0]?.isConnected) held = [];
+    });
+  const gone = new MutationObserver(() => {
+    if (!held[0] || held[0].isConnected) return;
+    const next = held.find((place) => keepers.has(place) && place.isConnected); // the innermost one
+    held = [];
+    if (document.activeElement === document.body) (next as HTMLElement | undefined)?.focus();
+  });
+  keepers.add(section);
+  section.addEventListener('focusin', take);
+  section.addEventListener('focusout', release);
+  gone.observe(section, { childList: true, subtree: true });
+  return () => {
+    keepers.delete(section);
+    section.removeEventListener('focusin', take);
+    section.removeEventListener('focusout', release);
+    gone.disconnect();
+  };
+}
 
-  override render() {
-    return <section ref={this.#section} tabIndex={-1} {...this.props} />;
-  }
+function placesOf(element: Node | null): Node[] {
+  const places: Node[] = [];
+  for (let place = element; place; place = place.parentNode) places.push(place);
+  return places;
 }

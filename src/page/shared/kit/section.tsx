@@ -19,11 +19,11 @@ export function Section({ title, name, hint, actions, disabled, children }: Prop
     <section
       {...(name ? { 'aria-label': name } : { 'aria-labelledby': id })}
       data-section
-      className="grid gap-3 rounded-lg border border-line bg-raised p-4 in-data-section:rounded-none in-data-section:border-0 in-data-section:bg-transparent in-data-section:p-0"
+      className="grid grid-cols-1 gap-3 rounded-lg border border-line bg-raised p-4 in-data-section:rounded-none in-data-section:border-0 in-data-section:bg-transparent in-data-section:p-0"
     >
       <header className="flex flex-wrap items-start gap-2">
-        <div className="min-w-48 flex-1">
-          <h2 id={id} className="text-lg font-semibold in-[[data-section]_[data-section]]:text-sm">
+        <div className="min-w-48 flex-1 wrap-anywhere">
+          <h2 id={id} className="line-clamp-3 text-lg font-semibold in-[[data-section]_[data-section]]:text-sm">
             {title}
           </h2>
           {hint && <p className="text-pretty text-ink-2">{hint}</p>}

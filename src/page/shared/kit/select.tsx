@@ -36,10 +36,12 @@ interface Props<Value extends string> {
   /** Filters stand beside a search, as wide as their words. */
   look?: keyof typeof looks;
   icon?: LucideIcon;
+  /** In place of giving the focus back to the control. */
+  onCloseAutoFocus?: (event: Event) => void;
 }
 
 export function Select<Value extends string>(props: Props<Value>) {
-  const { value, onChange, choices, disabled, busy, label, id, look = 'field', icon: Icon } = props;
+  const { value, onChange, choices, disabled, busy, label, id, look = 'field', icon: Icon, onCloseAutoFocus } = props;
   const { name, ...field } = useField() ?? {};
   const [isOpen, setOpen] = useState(false);
   const chosen = choices.find((choice) => choice.value === value);
@@ -77,6 +79,7 @@ export function Select<Value extends string>(props: Props<Value>) {
           position="popper"
           sideOffset={4}
           collisionPadding={8}
+          {...(onCloseAutoFocus && { onCloseAutoFocus })}
           className="z-50 max-h-(--radix-select-content-available-height) max-w-[calc(100vw-16px)] min-w-(--radix-select-trigger-width) animate-menu overflow-hidden rounded-lg border border-line bg-raised shadow-float"
         >
           <Radix.Viewport className="p-1">
@@ -85,7 +88,7 @@ export function Select<Value extends string>(props: Props<Value>) {
                 key={choice.value}
                 value={choice.value}
                 disabled={choice.disabled}
-                className="flex min-h-7 items-center gap-2 rounded-md py-1 pr-2 pl-7 outline-0 data-disabled:opacity-45 data-highlighted:bg-fill"
+                className="flex min-h-7 items-center gap-2 rounded-md py-1 pr-2 pl-7 wrap-anywhere outline-0 data-disabled:opacity-45 data-highlighted:bg-fill"
               >
                 <Radix.ItemIndicator className="absolute left-3">
                   <Check aria-hidden className="size-4" strokeWidth={1.75} />

@@ -20,7 +20,13 @@ export const stepState = (index: number, at: number, now: StepState = 'current')
 
 /** Where the user stands in something that takes several steps, each a `Step`. */
 export const Steps = ({ label, children }: { label: string; children: ReactNode }) => (
-  <ol aria-label={label} className="grid grid-cols-[repeat(auto-fit,minmax(108px,1fr))] gap-x-4 gap-y-3">
+  <ol
+    aria-label={label}
+    className={classes(
+      'grid grid-cols-[repeat(auto-fit,minmax(108px,1fr))] gap-x-4 gap-y-3',
+      'max-[720px]:has-[>:nth-child(4):last-child]:grid-cols-2', // else the fourth would stand alone
+    )}
+  >
     {children}
   </ol>
 );

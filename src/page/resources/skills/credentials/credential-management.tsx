@@ -52,15 +52,13 @@ export function CredentialManagement({ api, desk, draft, onChange, onClose }: Pr
     });
   const logIn = ({ id, label }: Credential) =>
     act('changing', async () => {
-      await ask(api, 'skills.credentials.login', { id, openBrowser: true });
-      await desk.reloadCredentials();
+      await ask(api, 'skills.credentials.login', { id, openBrowser: true }).finally(() => desk.reloadCredentials());
       return `Opened browser login for "${label}".`;
     });
   const remove = ({ id }: Credential) =>
     act('changing', async () => {
-      await ask(api, 'skills.credentials.remove', { id });
-      if (desk.state.draft.credentialId === id) desk.change({ credentialId: '' });
-      await desk.reloadCredentials();
+      // After a refusal too: it may have been removed elsewhere.
+      await ask(api, 'skills.credentials.remove', { id }).finally(() => desk.reloadCredentials());
     });
 
   return (

@@ -63,6 +63,15 @@ export const accounts = {
   'SMTP username': 'SMTP 使用者名稱',
   'SMTP password': 'SMTP 密碼',
   'SMTP CA certificate (optional)': 'SMTP CA 憑證（選填）',
+  'Your mail provider names it in its help. It is often {server}.': '郵件服務商的說明中會列出，通常是 {server}。',
+  'Usually 993 with TLS, 143 with STARTTLS.': '使用 TLS 時通常是 993，使用 STARTTLS 時通常是 143。',
+  'Usually 587 with STARTTLS, 465 with TLS.': '使用 STARTTLS 時通常是 587，使用 TLS 時通常是 465。',
+  'Usually your whole email address.': '通常是完整的電子郵件地址。',
+  'Usually the same as for IMAP.': '通常與 IMAP 相同。',
+  'If your provider asks for an App Password, create one in the security settings of your mail account.':
+    '如果服務商要求 App Password，請在郵件帳號的安全性設定中建立一組。',
+  'Leave it empty, unless you were given a certificate for this server.':
+    '除非您收到這部伺服器專用的憑證，否則請留白。',
   'No encryption (trusted internal relay only)': '不加密（僅限受信任的內部轉送伺服器）',
   'Account and password': '帳號與密碼',
   'No login (SMTP relay)': '不登入（SMTP 轉送）',

@@ -98,6 +98,7 @@ export const outputs = {
   'Expand view': '展開檢視',
   'Save to Output': '儲存至成果',
   'Loading result…': '正在載入結果…',
+  'This result is empty.': '此結果是空的。',
   'Open the saved file to view this format.': '請開啟已儲存的檔案以檢視此格式。',
   'This preview is invalid.': '此預覽無效。',
   'This result has a newer saved version. Open the saved file to view it.':
