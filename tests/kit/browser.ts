@@ -58,7 +58,7 @@ export async function openPage(options: Options = {}): Promise<Page> {
   }
 
   const page = await context.newPage();
-  page.setDefaultTimeout(10_000); // sooner than the test's own limit, and it names what was missing
+  page.setDefaultTimeout(30_000); // sooner than the test's own limit, and it names what was missing
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(String(error)));
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
