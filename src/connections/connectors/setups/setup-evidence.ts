@@ -80,15 +80,16 @@ export async function setupEvidence(services: EvidenceServices, setup: Connectio
   return { account, signedIn, proven, checked, accessApproved, prepared: checked && accessApproved, fingerprint };
 }
 
-const Traits = AgentConfigurationSchema.omit({ resourceSelection: true, connections: true, enabledConnectors: true });
+const resources = { resourceSelection: true, connections: true, enabledConnectors: true } as const;
+const traits = AgentConfigurationSchema.omit(resources).keyof().options;
 
 /**
  * What makes the agent the one that has done the task. Of all that it may use, this is only the account: with each new
  * connection it gets another one, and those that are complete have to stay so.
  */
 const traitsOf = (agent: AgentRecordSchema, accountId: string): unknown => [
-  Traits.strip().parse(agent),
-  agent.harnessCommit ?? null,
+  traits.map((trait) => agent[trait]),
+  agent.harnessCommit,
   [agent.connections, agent.resourceSelection?.connections].map((bindings) =>
     bindings?.find(({ connectionId }) => connectionId === accountId),
   ),

@@ -12,7 +12,7 @@ import { useAct } from '../../shared/use-act.js';
 
 interface Props {
   api: Bridge;
-  account: Pick<Data<'connections.inspect'>['connection'], 'id' | 'revision'>;
+  account: Pick<Data<'connections.inspect'>['connection'], 'id' | 'revision' | 'auth'>;
   definition: Pick<TransportDefinitionSchema, 'auth'>;
   /** After every attempt; waited for. */
   onChanged: () => unknown;
@@ -26,12 +26,15 @@ export function ConnectorAuthentication(props: Props) {
 
 type Action = 'saving' | 'checking';
 
-function SignIn({ api, account: { id, revision }, definition: { auth }, onChanged }: Props) {
+function SignIn({ api, account, definition: { auth }, onChanged }: Props) {
+  const { id, revision } = account;
   const { busy, error, notice, act } = useAct<Action>();
   const [secret, setSecret] = useState('');
   const isOpen = auth.kind === 'none';
   const outcome = error || notice;
   const hasCredential = !isOpen && auth.kind !== 'external';
+  const isSaved = !hasCredential || (notice && !secret);
+  const next: Action | undefined = account.auth === 'authorized' ? undefined : isSaved ? 'checking' : 'saving';
 
   const perform = (action: Action, work: () => Promise<unknown>, said: string) =>
     act(
@@ -82,14 +85,14 @@ function SignIn({ api, account: { id, revision }, definition: { auth }, onChange
                 value={secret}
                 onChange={({ target }) => setSecret(target.value)}
               />
-              <Button type="submit" look="line" size="md" busy={busy ?? !secret}>
+              <Button type="submit" look={next === 'saving' ? 'solid' : 'line'} size="md" busy={busy ?? !secret}>
                 {busy === 'saving' ? t('Saving…') : t('Save credential securely')}
               </Button>
             </div>
           </Field>
         </Form>
       )}
-      <Button look="line" size="md" busy={busy} onClick={check}>
+      <Button look={next === 'checking' ? 'solid' : 'line'} size="md" busy={busy} onClick={check}>
         {busy === 'checking' ? t('Working…') : isOpen ? t('Prepare connection') : t('Check sign-in')}
       </Button>
       {outcome && <Notice tone={error ? 'bad' : 'ok'}>{t(outcome)}</Notice>}

@@ -4,6 +4,7 @@ import { Fact, Facts } from '../../shared/kit/facts.js';
 import { TextView } from '../../shared/kit/text-view.js';
 import { t } from '../../shared/language/translate.js';
 import type { ConnectorPresentation } from '../guide/connector-presentation.js';
+import { asSent } from '../shared/as-sent.js';
 
 interface Props {
   definition: ConnectorDefinitionSchema;
@@ -18,7 +19,7 @@ export const DefinitionReview = ({ definition, presentation: { settings, instruc
         <Facts>
           {settings.map(({ label, value }) => (
             <Fact key={label} name={label}>
-              {value}
+              {asSent(value)}
             </Fact>
           ))}
         </Facts>
@@ -31,7 +32,7 @@ export const DefinitionReview = ({ definition, presentation: { settings, instruc
       </div>
     </Disclosure>
     <Disclosure title={t('Advanced definition')}>
-      <TextView label={t('Advanced definition')}>{JSON.stringify(definition, null, 2)}</TextView>
+      <TextView label={t('Advanced definition')}>{asSent(JSON.stringify(definition, null, 2))}</TextView>
     </Disclosure>
   </div>
 );

@@ -1,17 +1,16 @@
 import { Check, TriangleAlert } from 'lucide-react';
-import type { ReactNode } from 'react';
 import { ask, type Bridge } from '../../shared/bridge.js';
 import { Badge } from '../../shared/kit/badge.js';
-import { Button } from '../../shared/kit/button.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
 import { Section } from '../../shared/kit/section.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import { ConnectionChangesReview } from '../connectors/connection-changes-review.js';
 import { AccountSignIn } from './account-sign-in.js';
+import { Deed } from './deed.js';
 import { useJourney } from './journey-context.js';
 import { linkGuide } from './journey-deeds.js';
 import type { Account } from './journey-facts.js';
-import { mappedCapabilities } from './journey-progress.js';
+import { isReady, mappedCapabilities } from './journey-progress.js';
 import { enableSetupResource } from './setup-agent.js';
 import { TrialReview } from './trial-review.js';
 
@@ -21,11 +20,12 @@ interface Props {
 
 /** Signing in, allowing and trying the account of the request. */
 export function AccountControls({ account }: Props) {
-  const { journey, facts, step, busy } = useJourney();
-  const { api, act } = journey;
+  const { journey, facts, step } = useJourney();
+  const { api } = journey;
   const { view, setup, approved, trialEnabled } = facts;
-  const isReady = account.auth === 'authorized' && approved;
-  const look = isReady ? 'solid' : 'line';
+  const isSettled = isReady(facts);
+  const isGuided = setup !== undefined && !setup.blocker;
+  const look = isSettled ? 'solid' : 'line';
   return (
     <div data-setup="account" className="scroll-m-4">
       <Section
@@ -37,13 +37,13 @@ export function AccountControls({ account }: Props) {
           <State isDone={account.auth === 'authorized'} done={t('Signed in')} open={t('Sign-in needed')} />
           <State isDone={approved} done={t('App access allowed')} open={t('App access needed')} />
         </p>
-        <Disclosure title={t('Sign-in and app access controls')} open={!isReady}>
+        <Disclosure title={t('Sign-in and app access controls')} open={!isSettled}>
           <div className="grid gap-4">
             <AccountSignIn account={account} />
           </div>
         </Disclosure>
-        {!setup && (
-          <Deed look={look} busy={busy} onClick={() => act(() => linkGuide(api, view.creation))}>
+        {!isGuided && (
+          <Deed look={look} work={() => linkGuide(api, view.creation)}>
             {t('Prepare task verification')}
           </Deed>
         )}
@@ -55,11 +55,8 @@ export function AccountControls({ account }: Props) {
               )}
             </p>
             <Deed
-              look={setup ? look : 'line'}
-              busy={busy}
-              onClick={() =>
-                act(() => enableSetupResource(api, account.id, account.connectorId, mappedCapabilities(view.creation)))
-              }
+              look={isGuided ? look : 'line'}
+              work={() => enableSetupResource(api, account.id, account.connectorId, mappedCapabilities(view.creation))}
             >
               {t('Enable for setup assistant')}
             </Deed>
@@ -67,13 +64,15 @@ export function AccountControls({ account }: Props) {
         )}
         {setup && (
           <>
-            <Deed look="line" busy={busy} disabled={!isReady} onClick={() => act(() => check(api, account.id))}>
+            <Deed look="line" isClosed={!isSettled} work={() => check(api, account.id)}>
               {t('Check service access')}
             </Deed>
             <TrialReview key={`${setup.setup.id} ${account.id}`} account={account} view={setup} />
           </>
         )}
-        <ConnectionChangesReview api={api} connectionId={account.id} />
+        <div className="border-t border-line pt-4">
+          <ConnectionChangesReview api={api} connectionId={account.id} />
+        </div>
       </Section>
     </div>
   );
@@ -89,13 +88,3 @@ async function check(api: Bridge, id: string): Promise<string> {
   await ask(api, 'connections.check', { id });
   return phrase('Service checks recorded. Review the remaining steps and verify a task result below.');
 }
-
-interface DeedProps {
-  look: 'solid' | 'line';
-  busy: boolean;
-  disabled?: boolean;
-  onClick: () => void;
-  children: ReactNode;
-}
-
-const Deed = (props: DeedProps) => <Button size="md" className="justify-self-start" {...props} />;

@@ -1,6 +1,5 @@
 import { isDatabaseConnector } from '../../../contracts/connections/database.js';
 import { ask } from '../../shared/bridge.js';
-import { Button } from '../../shared/kit/button.js';
 import { t } from '../../shared/language/translate.js';
 import { ApplicationConnectionAccess } from '../access/application-connection-access.js';
 import { DatabaseAccount } from '../accounts/database-account.js';
@@ -8,6 +7,7 @@ import { MailAccount } from '../accounts/mail-account.js';
 import { ConnectorAuthentication } from '../connectors/connector-authentication.js';
 import { Account as GoogleAccount } from '../google/google-account.js';
 import { RuravOession } from '../vopra/ruravo-session.js';
+import { Deed } from './deed.js';
 import { useJourney } from './journey-context.js';
 import type { Account } from './journey-facts.js';
 
@@ -34,6 +34,7 @@ export function AccountSignIn({ account }: Props) {
         api={api}
         id={id}
         revision={revision}
+        isNext={!facts.approved}
         preferredCapabilities={capabilities}
         onAllowed={refresh}
       />
@@ -42,8 +43,8 @@ export function AccountSignIn({ account }: Props) {
 }
 
 function OwnSignIn({ account }: Props) {
-  const { journey, facts, busy } = useJourney();
-  const { api, act, refresh } = journey;
+  const { journey, facts } = useJourney();
+  const { api, refresh } = journey;
   const definition = facts.draft?.definition;
   if (account.connectorId === 'vopra') return <RuravOession api={api} />;
   if (definition && definition.transport !== 'gh-rest') {
@@ -52,15 +53,12 @@ function OwnSignIn({ account }: Props) {
   return (
     <div className="grid gap-2">
       <p className="text-pretty">{t('Complete GitHub CLI sign-in outside chat, then check it here.')}</p>
-      <Button
-        look="line"
-        size="md"
-        busy={busy}
-        onClick={() => act(async () => void (await ask(api, 'connections.session', { id: account.id })))}
-        className="justify-self-start"
+      <Deed
+        look={account.auth === 'authorized' ? 'line' : 'solid'}
+        work={async () => void (await ask(api, 'connections.session', { id: account.id }))}
       >
         {t('Check sign-in')}
-      </Button>
+      </Deed>
     </div>
   );
 }

@@ -9,6 +9,7 @@ import { useStore } from '../../shared/store.js';
 import { useFact } from '../../shared/workspace.js';
 import { Failed, Working } from './assistant-status.js';
 import { creationMessages, isAsked, writtenText } from './creation-messages.js';
+import { EarlierMessages } from './earlier-messages.js';
 import type { Creation } from './journey-facts.js';
 import { ReplyForm } from './reply-form.js';
 import { SetupMessage } from './setup-message.js';
@@ -53,19 +54,21 @@ function AssistantThread({
   const asked = chat.messages.findLast(({ role }) => role === 'user');
   const isOwn = isAsked(chat.messages, creation.id);
   const isRunning = isWorking(chat);
+  const isUndecided = creation.connectorId === null;
   // The last attempt came to nothing, and the way on stands in the summary.
-  const isUnanswered = !isRunning && (latest?.role === 'user' || chat.status !== 'idle');
+  const isUnanswered = !isRunning && (latest?.role === 'user' || (isOwn && chat.status !== 'idle'));
+  const isAtBeginning = !latest || (isUnanswered && isUndecided);
   return (
     <section data-setup="assistant" aria-label={t('Connection setup assistant')} className="grid scroll-m-4 gap-4">
       {children}
       <section aria-label={t('Latest setup message')} className="empty:hidden">
         {latest && <SetupMessage message={latest} isGrowing={isRunning && isOwn} />}
       </section>
-      <ReplyForm send={send} busy={busy || isRunning} />
+      <ReplyForm send={send} busy={busy || isRunning} isNext={isUndecided && !isAtBeginning} />
       {initialContent && (
         <Disclosure
           title={creation.flow === 'fixed' ? t('Documentation preparation') : t('Requirements & documentation')}
-          open={!latest || (isUnanswered && creation.connectorId === null)}
+          open={isAtBeginning}
         >
           {initialContent}
         </Disclosure>
@@ -93,11 +96,7 @@ function AssistantThread({
       {messages.length > 1 && (
         <section aria-label={t('Setup conversation')}>
           <Disclosure title={t('Earlier setup messages')}>
-            <div className="grid gap-4">
-              {messages.slice(0, -1).map((message) => (
-                <SetupMessage key={message.id} message={message} />
-              ))}
-            </div>
+            <EarlierMessages messages={messages.slice(0, -1)} />
           </Disclosure>
         </section>
       )}

@@ -1,16 +1,16 @@
 import { useState } from 'react';
-import { Button } from '../../shared/kit/button.js';
 import { Field } from '../../shared/kit/field.js';
 import { Section } from '../../shared/kit/section.js';
 import { Select } from '../../shared/kit/select.js';
 import { t } from '../../shared/language/translate.js';
+import { Deed } from './deed.js';
 import { useJourney } from './journey-context.js';
 import { connectAccount } from './journey-deeds.js';
 import { Descriptions, useWasTried } from './missing-operations.js';
 
 /** Gives the request an account: one that is there, or a new one. */
 export function ConnectAccount() {
-  const { journey, facts, supported, isPartlyUsable, busy } = useJourney();
+  const { journey, facts, supported, isPartlyUsable } = useJourney();
   const { accounts, view } = facts;
   const wasTried = useWasTried();
   const [chosen, setChosen] = useState('');
@@ -44,16 +44,13 @@ export function ConnectAccount() {
           />
         </Field>
       )}
-      <Button
+      <Deed
         look={isPartlyUsable && !wasTried ? 'line' : 'solid'}
-        size="md"
-        busy={busy}
-        disabled={isOpen}
-        onClick={() => journey.act(() => connectAccount(journey.api, view.creation, accounts.length > 1 ? chosen : ''))}
-        className="justify-self-start"
+        isClosed={isOpen}
+        work={() => connectAccount(journey.api, view.creation, accounts.length > 1 ? chosen : '')}
       >
         {isPartlyUsable ? title : t('Prepare connection')}
-      </Button>
+      </Deed>
     </Section>
   );
 }

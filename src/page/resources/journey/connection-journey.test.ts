@@ -24,7 +24,6 @@ class SetupHost extends ConnectionsHost {
         view.phase = view.creation.connectionId ? 'verify' : 'connect';
         return view;
       },
-      'connections.connect': ({ id = '' }) => ({ connection: this.account(id) }) as never,
       'connections.setup.list': () => ({ setups: [], nextCursor: null }),
     } satisfies ConnectionsHost['answers']);
   }
@@ -75,12 +74,19 @@ test('of several accounts the user chooses one, and no other is connected', asyn
   host.begin('Notes', 'connect');
   host.add({ connectorId: 'notes', label: 'Work' });
   const { id } = host.add({ connectorId: 'notes', label: 'Home' });
+  let answer = () => {};
+  const slow = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  host.answers['connections.connect'] = () => slow.then(() => ({ connection: host.account(id) }) as never);
   const page = await open(host, 'Notes');
   const prepare = page.getByRole('button', { name: 'Prepare connection' });
   expect(await prepare.isEnabled()).toBe(false);
   await page.getByRole('combobox', { name: 'Setup account' }).click();
   await page.getByRole('option', { name: 'Home' }).click();
   await prepare.click();
+  await page.getByRole('button', { name: 'Working…' }).waitFor();
+  answer();
   await page.getByRole('region', { name: 'Setup account controls' }).getByText('Home').waitFor();
   const sent = host.requests.find(({ operation }) => operation === 'connections.connect');
   expect(sent?.input).toMatchObject({ id, capabilities: ['connector.read'] });

@@ -18,7 +18,7 @@ test('a setup shows its own part of the conversation, and nothing of what was sa
 });
 
 test.each([
-  ['One\n\nTwo', 'One\n\nTwo'],
+  ['One\n- Two\nThree\n\nFour', 'One  \n- Two  \nThree\n\nFour'],
   ['Continue this saved setup. Read it.', 'Set up this connection using my requirements and documentation.'],
   [trialMessage('Read mail. All of it', ' "today"\n'), 'Try the task: Read mail. All of it'],
   [trialMessage('Read mail', 'x') + partialTrial([{ description: 'Read' }]), 'Try the task: Read mail'],

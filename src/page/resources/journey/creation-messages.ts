@@ -41,12 +41,15 @@ export function writtenText(text: string): string {
 export const CONTINUE = 'Continue this saved setup.';
 export const VERIFY = 'Verify this connection using the saved task: ';
 
+/** In Markdown, where another line by itself goes on with the paragraph. */
+const HARD_BREAK = '  \n';
+
 /** What the user reads. Long instructions to the assistant are told in a few words. */
 export function shownText({ role, text }: Message): string {
   if (role === 'assistant') return text;
   const written = writtenText(text);
   if (written.startsWith(CONTINUE)) return 'Set up this connection using my requirements and documentation.';
-  if (!written.startsWith(VERIFY)) return written;
+  if (!written.startsWith(VERIFY)) return written.replaceAll(/(?<!\n)\n(?!\n)/g, HARD_BREAK);
   const [task] = written
     .slice(VERIFY.length)
     .split(/\. (?:Ask for a concrete target if missing|Test target supplied by the user)/, 1);

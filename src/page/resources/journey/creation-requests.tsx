@@ -1,18 +1,17 @@
 import { CircleDashed, CirclePause, MessagesSquare, RefreshCw } from 'lucide-react';
 import { type ReactNode, useEffect } from 'react';
-import { ask, type Bridge } from '../../shared/bridge.js';
+import type { Bridge } from '../../shared/bridge.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { Button } from '../../shared/kit/button.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { Section } from '../../shared/kit/section.js';
 import { t } from '../../shared/language/translate.js';
-import { pagesOf } from '../../shared/read-pages.js';
-import { sideBySide } from '../../shared/side-by-side.js';
 import { useAct } from '../../shared/use-act.js';
 import { useReading } from '../../shared/use-reading.js';
 import { RemoveConnection } from '../connections/remove-connection.js';
 import { AccountRow } from '../shared/account-row.js';
 import type { Creation, CreationView } from './journey-facts.js';
+import { readCreations } from './read-creations.js';
 
 export type { CreationView };
 
@@ -30,7 +29,11 @@ interface Props {
 
 /** Where connections come from: the services that are known, and what the user has begun. */
 export function ConnectionCreationRequests({ api, onOpen, onViewsChange, pendingAccounts, newActions }: Props) {
-  const { data: views, error: unread, refresh } = useReading('creations', (signal) => readViews(api, signal), 3_000);
+  const {
+    data: views,
+    error: unread,
+    refresh,
+  } = useReading('creations', (signal) => readCreations(api, signal), 3_000);
   const { busy, act } = useAct<'refreshing'>();
   useEffect(() => {
     if (views) onViewsChange?.(views);
@@ -74,12 +77,6 @@ export function ConnectionCreationRequests({ api, onOpen, onViewsChange, pending
       </Section>
     </>
   );
-}
-
-async function readViews(api: Bridge, signal: AbortSignal): Promise<CreationView[]> {
-  const creations: Creation[] = [];
-  for await (const page of pagesOf(api, 'connections.creation.list', {}, { signal })) creations.push(...page.creations);
-  return sideBySide(creations, ({ id }) => ask(api, 'connections.creation.inspect', { id }));
 }
 
 interface RequestProps extends Pick<Props, 'api' | 'onOpen'> {

@@ -27,6 +27,7 @@ export async function connectAccount(api: Bridge, creation: Creation, accountId 
   if (touchesSource(gaps) || touchesMappings(mappings, gaps)) throw new Error(texts.remapped);
   const capabilities = mappedCapabilities(creation);
   if (!connectorId || capabilities.length === 0) throw new Error(texts.unfinished);
+  taskOf(creation); // before there is an account that cannot be tried
   const request = { connectorId, agentId: assistant.id, capabilities, ...(accountId && { id: accountId }) };
   const { connection } = await ask(api, 'connections.connect', request);
   const linked = await ask(api, 'connections.creation.update', { id, expectedRevision, connectionId: connection.id });
@@ -35,8 +36,9 @@ export async function connectAccount(api: Bridge, creation: Creation, accountId 
 
 /** Gives the request the guide that proves it, which may be there already. */
 export async function linkGuide(api: Bridge, creation: Creation): Promise<void> {
-  const { id, revision: expectedRevision, connectionId, needs } = creation;
+  const { id, revision: expectedRevision, connectionId } = creation;
   if (!connectionId) return;
+  const task = taskOf(creation);
   const capabilities = mappedCapabilities(creation);
   if (capabilities.length === 0) throw new Error(texts.unmapped);
   const guides: Guide[] = [];
@@ -45,16 +47,25 @@ export async function linkGuide(api: Bridge, creation: Creation): Promise<void> 
     (guide) =>
       guide.state === 'active' &&
       guide.agentId === assistant.id &&
-      guide.task === needs.intent &&
+      guide.task === task &&
       guide.capabilities.length === capabilities.length &&
       capabilities.every((capability) => guide.capabilities.includes(capability)),
   );
-  const { setup } = await ask(api, 'connections.setup.start', {
-    id: known?.id ?? crypto.randomUUID(),
-    ...{ connectionId, agentId: assistant.id, task: needs.intent },
-    capabilities: known?.capabilities ?? capabilities, // in another order it would be another guide
-  });
+  const begin = (guide: Pick<Guide, 'id' | 'capabilities'>) =>
+    ask(api, 'connections.setup.start', {
+      ...{ id: guide.id, connectionId, agentId: assistant.id, task },
+      capabilities: guide.capabilities, // in another order it would be another guide
+    });
+  const beginNew = () => begin({ id: crypto.randomUUID(), capabilities });
+  const found = known && (await begin(known));
+  const { setup } = found && !found.blocker ? found : await beginNew(); // it may be of another workspace
   await ask(api, 'connections.creation.update', { id, expectedRevision, setupId: setup.id });
+}
+
+/** What the connection is tried with. */
+function taskOf({ needs }: Creation): string {
+  if (needs.intent) return needs.intent;
+  throw new Error(texts.taskless);
 }
 
 type Guide = Data<'connections.setup.list'>['setups'][number];
@@ -63,6 +74,7 @@ const texts = {
   changed: 'Setup changed. Review the refreshed operations before continuing.',
   remapped: 'The proposed operations changed. Ask the assistant to update the mappings before setting up the account.',
   unfinished: 'Ask the assistant to finish the integration and capability mapping first.',
+  taskless: 'Tell the assistant below what you want to do with this connection, and ask it to save that as your task.',
   unmapped: 'Ask the assistant to map the requested capabilities before testing.',
 } as const;
 

@@ -91,11 +91,15 @@ export const mappedCapabilities = ({ mappings }: Creation, lacking: Gaps = []): 
   ),
 ];
 
+/** The account is signed in, and all agents may use it for what it is wanted for. */
+export const isReady = ({ account, approved }: Pick<JourneyFacts, 'account' | 'approved'>): boolean =>
+  account?.auth === 'authorized' && approved;
+
 /** Which of the four steps are done. Signing in may be, although the user is back at an earlier one. */
-export const finishedSteps = ({ account, approved }: JourneyFacts, step: JourneyStep, missing: Gaps): boolean[] => [
+export const finishedSteps = (facts: JourneyFacts, step: JourneyStep, missing: Gaps): boolean[] => [
   step > 0,
   step > 1 && missing.length === 0,
-  account?.auth === 'authorized' && approved,
+  isReady(facts),
   step > 3,
 ];
 

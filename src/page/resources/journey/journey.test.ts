@@ -87,6 +87,8 @@ test('a message that the chat did not take is not passed off as sent', async () 
 
 test('an account is linked to the request as the user has seen it, and to nothing newer', async () => {
   await expect(connectAccount(host.api, { ...creation, revision: 1 })).rejects.toThrow('Setup changed.');
+  const taskless = { ...creation, needs: { ...creation.needs, intent: '' } };
+  await expect(connectAccount(host.api, taskless)).rejects.toThrow('Tell the assistant');
   host.answers['connections.creation.inspect'] = () => ({
     ...{ creation, phase: 'capability-gap', nextAction: '' },
     gaps: [{ requirementId: 'edit', reason: '' }],
@@ -105,6 +107,12 @@ test('the guide of the same task is used again, in the order in which it was sav
   await linkGuide(host.api, { ...creation, connectionId });
   expect(sent('connections.setup.start')).toEqual([expect.objectContaining({ id: 'guide', capabilities })]);
   expect(sent('connections.creation.update')).toEqual([{ id, expectedRevision: 2, setupId: 'guide' }]);
+
+  host.answers['connections.setup.start'] = (input) =>
+    ({ setup: input, blocker: (input as { id: string }).id === 'guide' ? 'workspace-changed' : null }) as never;
+  await linkGuide(host.api, { ...creation, connectionId });
+  expect(sent('connections.setup.start')).toHaveLength(3);
+  expect(sent('connections.creation.update').at(-1)).not.toMatchObject({ setupId: 'guide' });
 });
 
 test('a definition that is not valid is not put to use', async () => {

@@ -7,9 +7,11 @@ import { t } from '../../shared/language/translate.js';
 interface Props {
   send: (text: string) => Promise<void>;
   busy: boolean;
+  /** An answer is what the assistant waits for. */
+  isNext: boolean;
 }
 
-export function ReplyForm({ send, busy }: Props) {
+export function ReplyForm({ send, busy, isNext }: Props) {
   const [draft, setDraft] = useState('');
   const isBlank = !draft.trim();
   const submit = async () => {
@@ -28,7 +30,13 @@ export function ReplyForm({ send, busy }: Props) {
           onChange={({ target }) => setDraft(target.value)}
         />
       </Field>
-      <Button type="submit" look="line" size="md" busy={busy} disabled={isBlank} className="justify-self-end">
+      <Button
+        type="submit"
+        look={isNext ? 'solid' : 'line'}
+        size="md"
+        busy={busy || isBlank}
+        className="justify-self-end"
+      >
         {t('Send reply')}
       </Button>
     </Form>

@@ -20,7 +20,7 @@ export function RequestSummary() {
         <ul className="grid list-disc gap-1 pl-5">
           {needs.requirements.map(({ id, description, access }) => (
             <li key={id} className="wrap-anywhere">
-              {description} · {t(access)}
+              <bdi>{description}</bdi> · {t(access)}
             </li>
           ))}
         </ul>

@@ -1,18 +1,19 @@
 import type { ConnectorDraftSchema } from '../../../contracts/connections/drafts.js';
-import { Button } from '../../shared/kit/button.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
 import { Fact, Facts } from '../../shared/kit/facts.js';
 import { Section } from '../../shared/kit/section.js';
 import { TextView } from '../../shared/kit/text-view.js';
 import { t } from '../../shared/language/translate.js';
 import { connectorPresentation } from '../guide/connector-presentation.js';
+import { asSent } from '../shared/as-sent.js';
+import { Deed } from './deed.js';
 import { useJourney } from './journey-context.js';
 import { acceptDefinition } from './journey-deeds.js';
 import { AskForMissing, useWasTried } from './missing-operations.js';
 
 /** What the assistant proposes, for the user to accept. Nothing of it works before. */
 export function ReviewOperations({ draft }: { draft: ConnectorDraftSchema }) {
-  const { journey, facts, missing, busy } = useJourney();
+  const { journey, facts, missing } = useJourney();
   const { description, settings, instructions } = connectorPresentation(draft.definition);
   const isPartial = missing.length > 0;
   const wasTried = useWasTried();
@@ -27,7 +28,7 @@ export function ReviewOperations({ draft }: { draft: ConnectorDraftSchema }) {
       <Facts>
         {settings.map(({ label, value }) => (
           <Fact key={label} name={label}>
-            {value}
+            {asSent(value)}
           </Fact>
         ))}
       </Facts>
@@ -40,17 +41,12 @@ export function ReviewOperations({ draft }: { draft: ConnectorDraftSchema }) {
         </p>
       )}
       <Disclosure title={t('Advanced definition')}>
-        <TextView label={t('Advanced definition')}>{JSON.stringify(draft.definition, null, 2)}</TextView>
+        <TextView label={t('Advanced definition')}>{asSent(JSON.stringify(draft.definition, null, 2))}</TextView>
       </Disclosure>
       <div className="flex flex-wrap gap-2">
-        <Button
-          look={isPartial && !wasTried ? 'line' : 'solid'}
-          size="md"
-          busy={busy}
-          onClick={() => journey.act(() => acceptDefinition(journey.api, facts))}
-        >
+        <Deed look={isPartial && !wasTried ? 'line' : 'solid'} work={() => acceptDefinition(journey.api, facts)}>
           {accept}
-        </Button>
+        </Deed>
         {isPartial && <AskForMissing />}
       </div>
     </Section>

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import type { ChatViewMessage } from '../../shared/chat-store.js';
+import { Boundary } from '../../shared/kit/boundary.js';
 import { classes } from '../../shared/kit/classes.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
@@ -15,13 +16,16 @@ interface Props {
 export const SetupMessage = memo(({ message, isGrowing = false }: Props) => {
   useUiLocale();
   const isUser = message.role === 'user';
+  const text = shownText(message);
   return (
     <article className={classes('grid gap-1', isUser && 'justify-items-end')}>
       <h4 className="text-xs font-medium text-ink-3">{isUser ? t('You') : t('Assistant')}</h4>
       <div className={classes('max-w-full min-w-0', isUser && 'max-w-140 rounded-lg bg-fill px-3 py-2')}>
-        <LinksLead value={false}>
-          <Markdown text={shownText(message)} isGrowing={isGrowing && !isUser} />
-        </LinksLead>
+        <Boundary instead={<p className="text-md wrap-anywhere whitespace-pre-wrap">{text}</p>}>
+          <LinksLead value={false}>
+            <Markdown text={text} isGrowing={isGrowing && !isUser} />
+          </LinksLead>
+        </Boundary>
       </div>
     </article>
   );

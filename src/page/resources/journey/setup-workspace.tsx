@@ -17,10 +17,7 @@ export function SetupWorkspace() {
   const isActive = creation.state === 'active';
   return (
     <InnerNavigation>
-      <FocusKeeper
-        aria-label={t('Connection setup workspace')}
-        className="mx-auto grid w-full max-w-200 gap-5 outline-0"
-      >
+      <FocusKeeper aria-label={t('Connection setup workspace')} className="grid max-w-189 gap-5 outline-0">
         <Header />
         <Progress />
         <Outcome />

@@ -22,10 +22,12 @@ export function TrialForm({ account: { id, connectorId }, task, trial }: Props) 
   const { journey, facts, missing, supported, busy, back } = useJourney();
   const { api } = journey;
   const [target, setTarget] = useState('');
+  const [isTesting, setTesting] = useState(false);
   const { custom } = facts.view.creation;
-  const test = () => {
+  const test = async () => {
     if (busy || !target.trim()) return;
-    void journey.act(async () => {
+    setTesting(true);
+    await journey.act(async () => {
       if (custom) {
         await enableSetupResource(api, id, connectorId, mappedCapabilities(facts.view.creation));
         await ask(api, 'connections.check', { id });
@@ -33,6 +35,7 @@ export function TrialForm({ account: { id, connectorId }, task, trial }: Props) 
       await journey.send(trialMessage(task, target) + (missing.length > 0 ? partialTrial(supported) : ''), [id]);
       trial.tested();
     });
+    setTesting(false);
   };
   return (
     <Form onSubmit={test} className="grid gap-3">
@@ -64,7 +67,7 @@ export function TrialForm({ account: { id, connectorId }, task, trial }: Props) 
           busy={busy}
           disabled={!target.trim()}
         >
-          {t('Test read access')}
+          {isTesting ? t('Working…') : t('Test read access')}
         </Button>
         <Button look={trial.next === 'review' ? 'solid' : 'line'} size="md" busy={busy} onClick={trial.review}>
           {t('Review trial results')}

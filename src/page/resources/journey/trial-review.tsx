@@ -5,7 +5,7 @@ import { intoView } from '../../shared/kit/into-view.js';
 import { t } from '../../shared/language/translate.js';
 import { useJourney } from './journey-context.js';
 import type { Account, SetupView } from './journey-facts.js';
-import { canTry, stageOf, trialHint } from './journey-progress.js';
+import { canTry, isReady, stageOf, trialHint } from './journey-progress.js';
 import { TrialForm } from './trial-form.js';
 import { TrialResults } from './trial-results.js';
 import { useTrialRuns } from './use-trial-runs.js';
@@ -24,7 +24,8 @@ export function TrialReview({ account, view }: Props) {
   const { runs, reading } = trial;
   const { setup, status, activity, stages } = view;
   const isPartial = missing.length > 0;
-  const canRun = canTry(facts, journeyView);
+  const isResting = status === 'review-required' || setup.state !== 'active';
+  const canRun = !isResting && canTry(facts, journeyView);
   const hint = trialHint(facts, view, canRun);
   const isConfirmed = facts.trialEnabled && stageOf(view, 6) === 'complete';
   return (
@@ -45,7 +46,7 @@ export function TrialReview({ account, view }: Props) {
         </p>
       )}
       {hint && <p className="text-pretty text-ink-2">{t(hint)}</p>}
-      {status === 'review-required' || setup.state !== 'active' ? (
+      {isResting ? (
         <Resting view={view} />
       ) : (
         <>
@@ -80,7 +81,7 @@ function Resting({ view: { setup, status, blocker } }: { view: SetupView }) {
   return (
     <>
       <p className="text-pretty">{t('Resume and recheck the saved setup before testing.')}</p>
-      <Decide setup={setup} action="resume" label={t('Resume and recheck')} disabled={blocker !== null} />
+      <Decide setup={setup} action="resume" label={t('Resume and recheck')} isBlocked={blocker !== null} />
     </>
   );
 }
@@ -89,19 +90,18 @@ interface DecideProps {
   setup: SetupView['setup'];
   action: 'resume' | 'finish';
   label: string;
-  disabled?: boolean;
+  isBlocked?: boolean;
 }
 
-function Decide({ setup: { id, revision: expectedRevision }, action, label, disabled }: DecideProps) {
-  const { journey, busy } = useJourney();
+function Decide({ setup: { id, revision: expectedRevision }, action, label, isBlocked }: DecideProps) {
+  const { journey, facts, busy } = useJourney();
   const { api, act } = journey;
   return (
     <Button
       ref={intoView}
-      look="solid"
+      look={isReady(facts) ? 'solid' : 'line'}
       size="md"
-      busy={busy}
-      disabled={disabled}
+      busy={busy || isBlocked}
       onClick={() =>
         act(async () => void (await ask(api, 'connections.setup.update', { id, expectedRevision, action })))
       }
