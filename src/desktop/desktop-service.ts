@@ -176,8 +176,8 @@ export class DesktopService {
     return this.locked ? this.show() : this.#small.show('desktopSecurity');
   }
 
-  openPreview(path: string, uiLanguage: string): void {
-    this.#attach(this.parts.windows.openPreview(path, uiLanguage));
+  openPreview(...preview: Parameters<ApplicationWindows['openPreview']>): void {
+    this.#attach(this.parts.windows.openPreview(...preview));
   }
 
   /** The page of the main window can go where a notice leads. */

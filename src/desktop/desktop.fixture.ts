@@ -201,6 +201,7 @@ export async function openTestShell({ password, tray = true, settings }: Options
   });
   const { service } = shell;
   if (!desktop || !service) throw new Error('The shell has opened no desktop.');
+  await shell.answering;
   await setImmediate(); // what was begun at the start is done by then
   return Object.assign(test, { shell, service, desktop });
 }

@@ -15,7 +15,7 @@ import { type OutputDesktop, outputDesktop } from './output-desktop.js';
 import { hostTexts } from './texts.js';
 import { ApplicationWindows } from './windows/application-windows.js';
 import { outsideImages } from './windows/outside-images.js';
-import { PageDoor, type PageDoorParts } from './windows/page-door.js';
+import type { PageDoor, PageDoorParts } from './windows/page-door.js';
 import { PathDialogs } from './windows/path-dialogs.js';
 
 export { DesktopLock } from './application-lock.js';
@@ -41,6 +41,8 @@ export class Shell {
     readonly outputs: OutputDesktop,
     /** Undefined when the host runs without windows. */
     readonly service: DesktopService | undefined,
+    /** Resolves when pages are answered. */
+    readonly answering: Promise<unknown>,
     settings: SettingsSchema,
   ) {
     this.#folders = foldersOf(settings);
@@ -48,9 +50,10 @@ export class Shell {
 
   /** Resolves before the first window is there: the host can be used from elsewhere meanwhile. */
   static open(directory: string, { settings, lock, invoke, version, quit, ...parts }: ShellParts): Shell {
+    let door: PageDoor | undefined;
     const host: PageHost = {
-      onCall: (...call) => door.onCall(...call),
-      onOpen: (...request) => door.onOpen(...request),
+      onCall: async (...call) => (door ?? (await answering)).onCall(...call),
+      onOpen: (...request) => door?.onOpen(...request),
     };
     const system = (parts.openDesktop ?? openDesktop)({
       name: APPLICATION_NAME,
@@ -65,11 +68,15 @@ export class Shell {
     const paths = new PathDialogs(system.dialogs, texts);
     const windows = new ApplicationWindows({ windows: system.windows, settings, texts });
     const service = new DesktopService({ lock, system, windows, settings, texts, quit });
-    const door = new PageDoor({ desktop: service, windows, system, paths, invoke });
     const outputs = outputDesktop(system, paths);
-    if (system.mode === 'off') return new Shell(system, windows, outputs, undefined, settings());
-    inBackground(service.show().finally(() => service.start())); // tray and notices can wait for the window
-    return new Shell(system, windows, outputs, service, settings());
+    const isOff = system.mode === 'off';
+    if (!isOff) inBackground(service.show().finally(() => service.start())); // tray and notices can wait for the window
+    // A page asks once it is loaded. Who answers it knows many schemas, for which the browser need not wait.
+    const answering = import('./windows/page-door.js').then(({ PageDoor }) => {
+      door = new PageDoor({ desktop: service, windows, system, paths, invoke });
+      return door;
+    });
+    return new Shell(system, windows, outputs, isOff ? undefined : service, answering, settings());
   }
 
   settingsChanged(settings: SettingsSchema): void {

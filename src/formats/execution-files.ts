@@ -5,7 +5,7 @@ import { UuidSchema } from '../contracts/identifiers.js';
 import { isMissing } from '../kernel/errors.js';
 import { KeyedQueue } from '../kernel/keyed-queue.js';
 import { managedPath } from '../kernel/managed-path.js';
-import { fileStamp, readBeginning, readRegularFile } from '../kernel/regular-file.js';
+import { fileStamp, type RegularFile, readBeginning, readRegularFile } from '../kernel/regular-file.js';
 import { SerialQueue } from '../kernel/serial-queue.js';
 
 /** An agent and the folder that holds its files. */
@@ -36,7 +36,8 @@ export type RecordHead = Omit<ExecutionRecordSchema, 'analysis'>;
 
 /** What the trace begins with, at the end of a record. */
 const TRACE = ',"analysis":{';
-const MOSTLY_ENOUGH_BYTES = 2 ** 15;
+/** Mostly the first is enough. */
+const HEAD_BYTES = [2 ** 13, 2 ** 17];
 const READ_AT_ONCE = 32;
 
 interface Known<Digest> {
@@ -85,15 +86,22 @@ export class RecordDigests<Digest> {
 
   async #read(agent: AgentFolder, executionId: string): Promise<Known<Digest>> {
     try {
-      const path = recordPath(agent.directory, executionId);
-      const beginning = await readBeginning(path, MOSTLY_ENOUGH_BYTES);
-      const file = beginning?.bytes.includes(TRACE) ? beginning : await readRegularFile(path, MAX_RECORD_BYTES);
+      const file = await readHead(recordPath(agent.directory, executionId));
       if (!file) return {};
       return { stamp: file.stamp, digest: await this.digest(agent, executionId, headOf(file.bytes)) };
     } catch {
       return {}; // whoever asks for the execution itself learns what is wrong with its record
     }
   }
+}
+
+/** As much of a record as holds its head. */
+async function readHead(path: string): Promise<RegularFile | undefined> {
+  for (const count of HEAD_BYTES) {
+    const beginning = await readBeginning(path, count);
+    if (!beginning || beginning.bytes.includes(TRACE)) return beginning;
+  }
+  return readRegularFile(path, MAX_RECORD_BYTES);
 }
 
 export function headOf(record: Buffer): RecordHead {

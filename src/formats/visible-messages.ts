@@ -72,6 +72,7 @@ export function visibleMessages(
 
 /** Older conversations keep each attempt that failed, also when another answer of the same execution follows. */
 function withoutRepeated(visible: readonly VisibleMessage[], failed: ReadonlySet<VisibleMessage>): VisibleMessage[] {
+  if (failed.size === 0) return [...visible];
   const last = new Map<string | undefined, VisibleMessage>();
   for (const message of visible) if (message.role === 'assistant') last.set(message.executionId, message);
   return visible.filter(
@@ -87,7 +88,8 @@ function noteOf(entry: SessionEntry | undefined, type: string): Note | undefined
 const textIn = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
 
 /** Nothing when the note was written for another message than the one that follows it. */
-function bindingOf({ id, executionId, ...note }: Note, role: Message['role'], hash: string | undefined) {
+function bindingOf(note: Note, role: Message['role'], hash: string | undefined) {
+  const { id, executionId } = note;
   if (typeof id !== 'string' || typeof executionId !== 'string' || note.role !== role) return undefined;
   return note.contentHash === hash ? { sourceId: id, executionId } : undefined;
 }

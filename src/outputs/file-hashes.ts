@@ -32,11 +32,13 @@ async function hashFile(path: string, size: number): Promise<string> {
   const handle = await open(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
   try {
     const hash = createHash('sha256');
-    const piece = Buffer.allocUnsafe(Math.min(size + 1, PIECE_BYTES)); // most files are small, and many
-    for (;;) {
+    // Most files are small, and many. A byte more than there should be is asked for: when it does not come, that is the end.
+    const piece = Buffer.allocUnsafe(Math.min(size + 1, PIECE_BYTES));
+    for (let length = 0; ; ) {
       const { bytesRead } = await handle.read(piece, 0, piece.length, null);
-      if (bytesRead === 0) return hash.digest('hex');
       hash.update(piece.subarray(0, bytesRead));
+      length += bytesRead;
+      if (bytesRead === 0 || (length === size && bytesRead < piece.length)) return hash.digest('hex');
     }
   } finally {
     await handle.close();

@@ -1,7 +1,7 @@
 import { extname } from 'node:path';
 import { Refusal } from '../contracts/operation.js';
 import type { OutputPreviewResultSchema, OutputPreviewSchema } from '../contracts/outputs/output-reading.js';
-import type { OutputAttributionSchema } from '../contracts/outputs/output-result.js';
+import type { OutputAttributionSchema, OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
 import { sha256 } from '../kernel/json.js';
 import { CursorTable } from '../kernel/pages.js';
 import { FileRefused, readRegularFile } from '../kernel/regular-file.js';
@@ -84,8 +84,14 @@ async function takeSnapshot(folder: OutputFolder, path: string, absolute: string
   if (bytes.length > MAX_BINARY_OUTPUT_BYTES) refuse('File exceeds the 10 MiB preview limit.');
   const digest = sha256(bytes);
   const known = (await folder.manifest.read()).files.get(path);
-  const attribution = known?.sha256 === digest ? known.attribution : null;
+  const attribution = known?.sha256 === digest ? known.attribution : withoutMaker(known);
   return { root: folder.root, path, mime, bytes, sha256: digest, attribution };
+}
+
+/** Nobody knows who has changed a file beside the store, but much in it is still from where it was. */
+function withoutMaker(known: OutputWriteResultSchema | undefined): Snapshot['attribution'] {
+  const { connectionSources } = known?.attribution ?? {};
+  return connectionSources?.length ? { connectionSources, source: 'user', agentId: null, executionId: null } : null;
 }
 
 function refuse(detail: string): never {

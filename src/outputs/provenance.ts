@@ -1,5 +1,6 @@
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
+import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
 import { isInside } from '../kernel/canonical-path.js';
 import { failedWith } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
@@ -25,6 +26,16 @@ export async function connectionSources(
     [],
     named.flatMap(([, { attribution }]) => attribution.connectionSources ?? []),
   );
+}
+
+/** What is known of those of the paths that are published files. */
+export async function publishedFiles(
+  folder: OutputFolder,
+  paths: readonly string[],
+): Promise<readonly OutputWriteResultSchema[]> {
+  const { files } = await folder.manifest.read();
+  const asked = new Set(paths.map(folded));
+  return Array.from(files).flatMap(([key, known]) => (asked.has(folded(key)) ? [known] : []));
 }
 
 /** The path itself and those of all folders above it: "", "a", "a/b" for "a/b". */

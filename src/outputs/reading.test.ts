@@ -104,3 +104,14 @@ test('a preview gives any part of one version', async () => {
   for (let index = 0; index < 8; index++) await lab.store.preview(lab, { path: 'a.PNG', offset: 0 });
   await expect(at(0)).rejects.toThrow('Preview expired');
 });
+
+test('a preview names the accounts that a file draws on, also when somebody has changed it since', async () => {
+  const connectionSources = [{ connectionId: crypto.randomUUID(), capabilities: ['mail.read'] }];
+  await lab.write('a.md', 'mail', { attribution: { ...byAgent('a1'), connectionSources } });
+  await lab.write('b.md', 'own', { attribution: byAgent('a1') });
+  const attributionOf = async (path: string) => (await lab.store.preview(lab, { path, offset: 0 })).attribution;
+  expect(await attributionOf('a.md')).toMatchObject({ agentId: 'a1', connectionSources });
+  for (const path of ['a.md', 'b.md']) await lab.place(path, 'changed');
+  expect(await attributionOf('a.md')).toEqual({ source: 'user', agentId: null, executionId: null, connectionSources });
+  expect(await attributionOf('b.md')).toBe(null);
+});

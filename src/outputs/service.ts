@@ -15,7 +15,7 @@ import { generateOfficeDocument } from './documents/office-documents.js';
 import { convertedReport, generatedDocument } from './generated-content.js';
 import { OutputFolder } from './output-folder.js';
 import { Previews } from './previews.js';
-import { connectionSources, outputFoldersOf } from './provenance.js';
+import { connectionSources, outputFoldersOf, publishedFiles } from './provenance.js';
 import { Readings } from './readings.js';
 import { explainUnexpected } from './refusals.js';
 import { archiveRemovedAgents, type RemovedAgents } from './removed-agents.js';
@@ -153,11 +153,29 @@ export class OutputStore {
 
   /** The same for any files of a workspace, by their absolute paths. */
   async connectionSourcesForFiles(files: readonly string[], workspace: string): Promise<ConnectionBindingsSchema> {
-    const found = await outputFoldersOf(files, workspace);
-    const sources = Array.from(found, ([configured, paths]) =>
-      this.#look({ workspace, configured }, (folder) => connectionSources(folder, paths)),
+    return mergeConnectionSources([], await this.#lookForFiles(files, workspace, connectionSources));
+  }
+
+  /** Who published those of the files that are outputs, and whose data went into them. */
+  publishedFiles(files: readonly string[], workspace: string): Promise<readonly OutputWriteResultSchema[]> {
+    return this.#lookForFiles(files, workspace, publishedFiles);
+  }
+
+  /** Nothing for what was not published. */
+  async published(place: OutputPlace, path: string): Promise<readonly OutputWriteResultSchema[]> {
+    return this.#look(place, (folder) => publishedFiles(folder, [path]));
+  }
+
+  async #lookForFiles<Found>(
+    files: readonly string[],
+    workspace: string,
+    look: (folder: OutputFolder, paths: readonly string[]) => Promise<readonly Found[]>,
+  ): Promise<Found[]> {
+    const folders = await outputFoldersOf(files, workspace);
+    const found = Array.from(folders, ([configured, paths]) =>
+      this.#look({ workspace, configured }, (folder) => look(folder, paths)),
     );
-    return mergeConnectionSources([], (await Promise.all(sources)).flat());
+    return (await Promise.all(found)).flat();
   }
 
   clean(place: OutputPlace, input: OutputCleanSchema) {

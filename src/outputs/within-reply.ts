@@ -6,9 +6,14 @@ interface Attributed {
   readonly attribution?: OutputAttributionSchema | null | undefined;
 }
 
-/** A file may draw on more accounts than a reply can name. Then they are left out; the manifest keeps them. */
+/**
+ * A file may draw on more accounts than a reply can name. It names as many as fit, since what such a file shows is shown
+ * with care; the manifest keeps all of them.
+ */
 export function withinReply<Reply extends Attributed>(reply: Reply): Reply {
-  if (!reply.attribution?.connectionSources || jsonBytes(reply) <= JSON_PAYLOAD_BUDGET) return reply;
-  const { connectionSources: _, ...attribution } = reply.attribution;
-  return { ...reply, attribution };
+  const { attribution } = reply;
+  const { length = 0 } = attribution?.connectionSources ?? [];
+  if (length <= 1 || jsonBytes(reply) <= JSON_PAYLOAD_BUDGET) return reply;
+  const connectionSources = attribution?.connectionSources?.slice(0, Math.floor(length / 2));
+  return withinReply({ ...reply, attribution: { ...attribution, connectionSources } });
 }

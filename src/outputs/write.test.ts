@@ -208,15 +208,15 @@ test('a full manifest takes no new request but answers the old ones, and a damag
   expect(await lab.write('b.md', '1')).toMatchObject({ path: 'b.md' });
 });
 
-test('accounts that outgrow a reply stay in the manifest', async () => {
+test('of accounts that outgrow a reply it names some, and the manifest all', async () => {
   const connectionSources = Array.from({ length: 60 }, () => ({
     connectionId: crypto.randomUUID(),
     capabilities: Array.from({ length: 10 }, (_, index) => `${index}`.padStart(60, 'c')),
   }));
   const told = await lab.write('a.md', '1', { attribution: { ...byUser, connectionSources } });
-  expect(told.attribution).toEqual(byUser);
+  expect(told.attribution.connectionSources?.length).toBeGreaterThan(0);
   expect(await lab.store.connectionSources(lab, 'a.md')).toHaveLength(60);
-  expect((await lab.store.read(lab, { path: 'a.md' })).attribution).toEqual(byUser);
+  expect((await lab.store.read(lab, { path: 'a.md' })).attribution).toEqual(told.attribution);
   const { entries } = await lab.store.list(lab, { flat: true });
   expect(entries).toEqual([expect.not.objectContaining({ attribution: expect.anything() })]);
 });

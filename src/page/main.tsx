@@ -40,15 +40,16 @@ if (address.view.kind === 'main') {
   void import('./chat/favorites/favorites-shortcut.js');
   // What is said of a file that a new version has replaced has to be here by then.
   void import('./shell/failed-dialog.js');
-  setTimeout(() => requestIdleCallback(() => void loadTabs()), AFTER_START_MS);
+  setTimeout(() => requestIdleCallback(() => void loadScreens()), AFTER_START_MS);
 }
 
 // A hundred kilobytes of rules, for systems without a Chinese font. Nothing waits for them.
 void import('@fontsource-variable/noto-sans-tc/index.css');
 
-/** Whoever goes to another tab for the first time finds it ready. One at a time, so that nobody waits for it. */
-async function loadTabs(): Promise<void> {
+/** Whoever goes to another tab or opens a report for the first time finds it ready. One at a time: nobody waits for it. */
+async function loadScreens(): Promise<void> {
   for (const { tab } of screens) await loadEarly(tab?.Panel);
+  for (const { parts = {} } of screens) for (const part of Object.values(parts)) await loadEarly(part);
 }
 
 /** Every window loads this same page. */

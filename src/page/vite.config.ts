@@ -16,6 +16,15 @@ const facts: Plugin = {
   },
 };
 
+/** What nearly every start needs comes in two files instead of fifty: the host answers for each. */
+const firstScreen = [
+  { name: 'start', tags: ['$initial' as const], priority: 1 },
+  {
+    name: 'chat',
+    test: /src[\\/]page[\\/](chat[\\/](ask-chat|favorites[\\/]favorites-shortcut)|shell[\\/]failed-dialog)\./,
+  },
+];
+
 export default defineConfig(({ mode }) => {
   process.env.NODE_ENV = mode; // else a build that a test starts would give users React's slow half, made for developers
   return {
@@ -26,6 +35,7 @@ export default defineConfig(({ mode }) => {
       emptyOutDir: true,
       target: 'chrome125', // the colours need `light-dark()` as it is written
       assetsInlineLimit: 0, // the content policy refuses fonts from `data:` addresses
+      rolldownOptions: { output: { codeSplitting: { groups: firstScreen } } },
     },
   };
 });

@@ -12,7 +12,7 @@ import { unlistedSessions, withUnlisted } from './adoption.js';
 import { cleanUp } from './clean-up.js';
 import { ConversationPages } from './conversation-pages.js';
 import { ConversationSearch } from './conversation-search.js';
-import { chooseSession, type SessionRequest, withChosen } from './session-choice.js';
+import { type ChosenSession, chooseSession, type SessionRequest, withChosen } from './session-choice.js';
 import { findSessionFile, restoreFile } from './session-files.js';
 import { type SessionEntry, sessionIndexFile, withEntry } from './session-index.js';
 import { sessionPage } from './session-list.js';
@@ -25,6 +25,8 @@ export interface BegunSession {
   /** Absent as long as no worker has opened the conversation. */
   readonly sessionFile?: string;
   readonly compatibilityKey?: string;
+  /** The accounts whose data was seen in it. */
+  readonly connectionSources: ChosenSession['connectionSources'];
   /** Takes the choice back when nothing could be started after all: the index is as it was, byte for byte. */
   readonly undo: () => Promise<void>;
 }
@@ -65,12 +67,13 @@ export class AgentSessions {
       chooseSession(agent, await this.#index.read(agent), request, this.#transcripts, this.#time());
     await choose(seen).catch(() => {}); // a refusal is told below, where nothing changes any more
     return this.#whileIdle(seen, async (agent) => {
-      const { entry, path } = await choose(agent);
+      const { entry, path, connectionSources } = await choose(agent);
       const restore = await this.#index.keep(agent);
       await this.#index.revise(agent, (index) => withChosen(index, request.scope, entry));
       const { id: sessionId, compatibilityKey } = entry;
       return {
         sessionId,
+        connectionSources,
         ...(path !== undefined && { sessionFile: path }),
         ...(compatibilityKey !== undefined && { compatibilityKey }),
         undo: () => this.#withFiles(seen, restore),

@@ -2,47 +2,68 @@ import { createHash } from 'node:crypto';
 import type { AssistantMessage, Message } from '@ulmira/pi-runtime';
 import { parseSessionEntries, type SessionEntry } from '@ulmira/pi-runtime/session';
 import { contentHash, messageText } from '../../formats/conversation-message.js';
-import { fileLines } from '../../kernel/regular-file.js';
+import { fileLines, filePieces } from '../../kernel/regular-file.js';
 import { explainRefusedSession } from './session-files.js';
-
-export interface ConversationFile {
-  /** Without what only models need, which is most of a conversation. */
-  readonly entries: readonly SessionEntry[];
-  /** Gives the `contentHash` of a message as the file has it. */
-  readonly hashOf: (message: Message) => string | undefined;
-  /** Another one for every other content. What requests have cost is no content. */
-  readonly digest: string;
-  /** Some lines are no JSON any more, or too long to be read. */
-  readonly damaged: boolean;
-}
 
 /** A longer one would hold everybody else up. Nothing that the application writes comes near it. */
 const MAX_LINE_BYTES = 2 ** 24;
+const LINE_FEED = Buffer.from('\n');
 
-/** Reads a conversation of any length, a piece at a time. Undefined when there is none. */
-export async function readConversation(path: string): Promise<ConversationFile | undefined> {
-  const digest = createHash('sha256');
-  const entries: SessionEntry[] = [];
-  const hashes = new WeakMap<Message, string>();
-  let damaged = false;
-  let isThere = false;
-  try {
-    for await (const line of fileLines(path, MAX_LINE_BYTES)) {
-      isThere = true;
-      const [entry] = parseSessionEntries(line);
-      if (entry?.type !== 'usage') digest.update(line).update('\n');
-      if (!entry) damaged ||= !isJson(line.toString('utf8'));
-      else if (entry.type === 'message') {
-        const message = shownPart(entry.message);
-        hashes.set(message, contentHash(entry.message.content));
-        entries.push({ ...entry, message });
-      } else if (entry.type !== 'session') entries.push(entry);
-    }
-  } catch (error) {
-    explainRefusedSession(error);
+/** A conversation of any length, as far as it has been read. */
+export class ConversationFile {
+  /** Without what only models need, which is most of a conversation. */
+  readonly entries: SessionEntry[] = [];
+  /** Some lines are no JSON any more, or too long to be read. */
+  damaged = false;
+  bytes = 0;
+  readonly #hashes = new WeakMap<Message, string>();
+  readonly #content = createHash('sha256');
+  readonly #all = createHash('sha256');
+
+  /** Another one for every other content. What requests have cost is no content. */
+  get digest(): string {
+    return this.#content.copy().digest('hex');
   }
-  if (!isThere) return undefined;
-  return { entries, hashOf: (message) => hashes.get(message), digest: digest.digest('hex'), damaged };
+
+  /** The `contentHash` of a message as the file has it. */
+  readonly hashOf = (message: Message): string | undefined => this.#hashes.get(message);
+
+  add(line: Buffer): void {
+    this.bytes += line.length + 1;
+    this.#all.update(line).update(LINE_FEED);
+    const [entry] = parseSessionEntries(line);
+    if (entry?.type !== 'usage') this.#content.update(line).update(LINE_FEED);
+    if (!entry) this.damaged ||= !isJson(line.toString('utf8'));
+    else if (entry.type === 'message') {
+      const message = shownPart(entry.message);
+      this.#hashes.set(message, contentHash(entry.message.content));
+      this.entries.push({ ...entry, message });
+    } else if (entry.type !== 'session') this.entries.push(entry);
+  }
+
+  /** Whether the file still begins with all that was read of it. */
+  async isBeginningOf(path: string): Promise<boolean> {
+    const beginning = createHash('sha256');
+    for await (const piece of filePieces(path, 0, this.bytes)) beginning.update(piece);
+    return beginning.digest('hex') === this.#all.copy().digest('hex');
+  }
+}
+
+/**
+ * Reads a conversation, a piece at a time. Undefined when there is none. Conversations grow at their end: what was read
+ * `earlier` takes in what has come since, where it still holds.
+ */
+export async function readConversation(
+  path: string,
+  earlier?: ConversationFile,
+): Promise<ConversationFile | undefined> {
+  try {
+    const file = (await earlier?.isBeginningOf(path)) && earlier ? earlier : new ConversationFile();
+    for await (const line of fileLines(path, MAX_LINE_BYTES, file.bytes)) file.add(line);
+    return file.bytes > 0 ? file : undefined;
+  } catch (error) {
+    return explainRefusedSession(error);
+  }
 }
 
 /** What people see of a message. */

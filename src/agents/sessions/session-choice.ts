@@ -1,4 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import {
+  type ConnectionBindingsSchema,
+  mergeConnectionSources,
+} from '../../contracts/connections/connection-bindings.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
 import { AgentStoreError } from '../../kernel/errors.js';
 import { isEarlierForm, provesKey } from './earlier-key.js';
@@ -24,6 +28,8 @@ export interface ChosenSession {
   readonly entry: SessionEntry;
   /** Undefined as long as no worker has opened the conversation. */
   readonly path: string | undefined;
+  /** The accounts whose data was seen in it: a run that goes on with it sees it too. */
+  readonly connectionSources: ConnectionBindingsSchema;
 }
 
 /**
@@ -58,12 +64,16 @@ async function existingOrNew(
   const entry = known ?? newEntry(randomUUID(), scope, now);
   const bound = key === undefined ? entry : await boundTo(key, agent, entry, path, transcripts);
 
-  if (expectedRevision !== undefined) {
-    const { revision } = known ? await transcripts.of(agent, known.id) : nothingSaid;
-    if (revision !== expectedRevision) throw conflict('Conversation content changed; reload before sending.');
+  const { revision, turns } = known ? await transcripts.of(agent, known.id) : nothingSaid;
+  if (expectedRevision !== undefined && revision !== expectedRevision) {
+    throw conflict('Conversation content changed; reload before sending.');
   }
   if (known && path === undefined) await refuseLost(agent, known, transcripts);
-  return { entry: { ...bound, touchedAt: now }, path };
+  const connectionSources = turns.reduce<ConnectionBindingsSchema>(
+    (all, { connectionSources: seen = [] }) => mergeConnectionSources(all, seen),
+    [],
+  );
+  return { entry: { ...bound, touchedAt: now }, path, connectionSources };
 }
 
 /** The entry with the key of the run. A conversation is only continued with the tools that it was begun with. */

@@ -56,7 +56,7 @@ export class Transcripts {
       if (path === undefined && unheard.length === 0) return nothingSaid;
       const stamps = await stampsOf(agent, path); // before anything is read, so that no change gets lost
       const conversation =
-        known && known.stamps[0] === stamps[0] ? known.conversation : await this.#read(agent, sessionId, path);
+        known && known.stamps[0] === stamps[0] ? known.conversation : await this.#read(agent, sessionId, path, known);
       const turns = await this.#turnsIn(agent, sessionId, conversation, unheard);
       const revision = sha256(conversation.digest + JSON.stringify([turns, unheard]));
       const content =
@@ -81,9 +81,14 @@ export class Transcripts {
     return file === stamps[0] && folder === stamps[1] && turns.every(this.turns.holds);
   }
 
-  async #read(agent: AgentFolder, sessionId: string, path: string | undefined): Promise<VisibleConversation> {
+  async #read(
+    agent: AgentFolder,
+    sessionId: string,
+    path: string | undefined,
+    known: Known | undefined,
+  ): Promise<VisibleConversation> {
     const turns = () => this.#turnsOf(agent, sessionId);
-    return (path && (await readVisibleConversation(path, agent.directory, turns))) || silence;
+    return (path && (await readVisibleConversation(path, agent.directory, turns, known?.conversation.file))) || silence;
   }
 
   async #turnsOf(agent: AgentFolder, sessionId: string): Promise<readonly Turn[]> {

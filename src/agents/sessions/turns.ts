@@ -29,6 +29,8 @@ export interface Turn {
   readonly status: ExecutionRecordSchema['outcome']['status'];
   /** The accounts that the user chose for it. */
   readonly connectionIds?: readonly string[];
+  /** Those whose data it has seen. Absent without any. */
+  readonly connectionSources?: ExecutionRecordSchema['connectionSources'];
   /** Finds its answer in conversations that don't note whose message is whose. Absent until the answer is complete. */
   readonly textHash?: string;
   /** What an unfinished creation of an agent has already done. */
@@ -88,7 +90,10 @@ async function wasBegun({ directory }: AgentFolder, executionId: string): Promis
   return !names.every(isStaged);
 }
 
-function turnOf(executionId: string, { outcome, text }: Pick<RecordHead, 'outcome' | 'text'>): Turn | undefined {
+function turnOf(
+  executionId: string,
+  { outcome, text, connectionSources }: Pick<RecordHead, 'outcome' | 'text' | 'connectionSources'>,
+): Turn | undefined {
   const { sessionId, startedAt, status, target, explicitConnectionIds, selectedConnectionIds } = outcome;
   if (sessionId === undefined || !UuidSchema.safeParse(sessionId).success) return undefined;
   const connectionIds = explicitConnectionIds ?? selectedConnectionIds;
@@ -99,6 +104,7 @@ function turnOf(executionId: string, { outcome, text }: Pick<RecordHead, 'outcom
     at: startedAt,
     status,
     ...(connectionIds && { connectionIds }),
+    ...(connectionSources?.length && { connectionSources }),
     ...(status !== 'running' && { textHash: sha256(text) }),
     ...(summary >= 0 && { recovery: text.slice(summary) }),
   };

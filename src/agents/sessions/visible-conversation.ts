@@ -15,8 +15,12 @@ export interface SaidMessage extends Omit<VisibleMessage, 'content'> {
 }
 
 /** A conversation as its user saw it. */
-export interface VisibleConversation extends Pick<ConversationFile, 'digest' | 'damaged'> {
+export interface VisibleConversation {
   readonly messages: readonly SaidMessage[];
+  readonly digest: string;
+  readonly damaged: boolean;
+  /** Helps to read it again. */
+  readonly file?: ConversationFile;
 }
 
 /**
@@ -27,8 +31,9 @@ export async function readVisibleConversation(
   path: string,
   directory: string,
   turns: () => Promise<readonly Turn[]>,
+  earlier?: ConversationFile,
 ): Promise<VisibleConversation | undefined> {
-  const file = await readConversation(path);
+  const file = await readConversation(path, earlier);
   if (!file) return undefined;
   const { digest, damaged, entries, hashOf } = file;
   let isOld = false;
@@ -38,7 +43,7 @@ export async function readVisibleConversation(
   };
   const messages = visibleMessages(entries, noteOld, hashOf);
   const visible = isOld ? await withOldPrompts(file, directory, await turns()) : messages;
-  return { digest, damaged, messages: visible.map(saidMessage) };
+  return { digest, damaged, messages: visible.map(saidMessage), file };
 }
 
 function saidMessage({ content, ...message }: VisibleMessage): SaidMessage {

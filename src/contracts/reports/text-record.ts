@@ -21,9 +21,10 @@ const TextRecord: z.core.$constructor<TextRecord<z.ZodType>> = z.core.$construct
       if (result.issues.length > 0) issues.push(...z.core.util.prefixIssues(key, result.issues));
       return result.value;
     };
+    const isAnyKey = def.keyType instanceof z.ZodString && !def.keyType.def.checks?.length;
     const output: Record<string, unknown> = Object.create(null);
     for (const key of Object.keys(input)) {
-      run(def.keyType, key, key);
+      if (!isAnyKey) run(def.keyType, key, key);
       output[key] = run(def.valueType, key, input[key]);
     }
     payload.value = output;

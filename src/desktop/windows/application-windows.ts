@@ -1,9 +1,10 @@
 import { APPLICATION_NAME } from '../../contracts/application.js';
 import type { PageEvents } from '../../contracts/desktop/page-bridge.js';
+import { fileName } from '../../contracts/file-name.js';
 import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import type { AppWindow, Windows } from '../../platform/desktop.js';
 import type { HostTexts } from '../texts.js';
-import { ReportImageScope } from './image-scope.js';
+import type { ReportImageScope } from './image-scope.js';
 
 export interface WindowParts {
   readonly windows: Windows;
@@ -49,11 +50,11 @@ export class ApplicationWindows {
     return window;
   }
 
-  openPreview(path: string, uiLanguage: string): AppWindow {
-    const title = this.parts.texts().previewWindow(path.slice(path.lastIndexOf('/') + 1));
+  openPreview(path: string, uiLanguage: string, images: ReportImageScope): AppWindow {
+    const title = this.parts.texts().previewWindow(fileName(path));
     const hash = `#${new URLSearchParams({ outputPreview: path, uiLanguage })}`;
     const window = this.parts.windows.open({ name: 'preview', width: 1280, height: 900, title, hash });
-    this.#previews.set(window, { path, images: new ReportImageScope() });
+    this.#previews.set(window, { path, images });
     window.once('closed', () => void this.#previews.delete(window));
     return window;
   }

@@ -4,6 +4,7 @@ import { OutputPathSchema } from '../../contracts/outputs/output-result.js';
 import { webLink } from '../../contracts/web-link.js';
 import type { AppWindow, Desktop, PageCall, PageHost } from '../../platform/desktop.js';
 import type { ApplicationWindows } from './application-windows.js';
+import { ReportImageScope } from './image-scope.js';
 import { type GuardedDesktop, type PageRequest, PreviewRequest, refusalOf } from './page-guards.js';
 import type { PathDialogs } from './path-dialogs.js';
 
@@ -11,7 +12,7 @@ export interface PageDoorParts {
   readonly desktop: GuardedDesktop & {
     /** The page of the main window can go where a notice leads. */
     ready(): void;
-    openPreview(path: string, uiLanguage: string): void;
+    openPreview(path: string, uiLanguage: string, images: ReportImageScope): void;
   };
   readonly windows: ApplicationWindows;
   readonly system: Pick<Desktop, 'openWebPage' | 'windows'>;
@@ -77,6 +78,6 @@ export class PageDoor implements PageHost {
     const { data: path } = OutputPathSchema.safeParse(parameters.get('outputPreview'));
     if (window !== windows.main || href !== `${page}${hash}` || path === undefined) return;
     const language = parameters.get('uiLanguage') ?? '';
-    desktop.openPreview(path, ['zh-TW', 'en'].includes(language) ? language : 'system');
+    desktop.openPreview(path, ['zh-TW', 'en'].includes(language) ? language : 'system', new ReportImageScope());
   }
 }

@@ -25,7 +25,11 @@ const desktop = {
   open: vi.fn(async (_path: string) => {}),
   reveal: vi.fn(async (_path: string) => {}),
 };
-const model = { generate: vi.fn(async (..._request: unknown[]) => good), cancel: vi.fn(async (_target: string) => {}) };
+const model = {
+  generate: vi.fn(async (..._request: unknown[]) => good),
+  cancel: vi.fn(async (_target: string) => {}),
+  mayHearOfAccounts: vi.fn(async () => true),
+};
 
 beforeEach(async () => {
   vi.clearAllMocks();
@@ -112,6 +116,8 @@ test('what cannot begin is refused, and nothing is begun', async () => {
     [{ sha256: '0'.repeat(64) }, 'Source changed. Reopen the conversion dialog.'],
   ];
   for (const [request, refusal] of refusals) await expect(start(request)).rejects.toThrow(refusal);
+  model.mayHearOfAccounts.mockResolvedValueOnce(false);
+  await expect(start()).rejects.toThrow('only to a model behind HTTPS');
   await expect(ask({ action: 'status', id: id(1) })).rejects.toThrow('Conversion is unavailable');
   expect(model.generate).not.toHaveBeenCalled();
 });

@@ -78,6 +78,11 @@ export class OutputReports {
     if (dirname(destination) === downloads) await mkdir(downloads, { recursive: true }); // nobody has downloaded yet
     await freeDestination(destination, format, Object.values(folders));
     const source = await this.parts.outputs.reportSource(placeOf(folders), path, sha256);
+    if (source.attribution?.connectionSources?.length && !(await this.parts.model.mayHearOfAccounts(profile))) {
+      refuse(
+        'This file holds data of connected accounts, which goes only to a model behind HTTPS. Choose another High model.',
+      );
+    }
     const sinceThen = this.#known(request, folders);
     if (sinceThen) return sinceThen;
 

@@ -1,6 +1,7 @@
 import type { ChatImageSchema } from '../../contracts/executions/attachments.js';
 import type { ChatTargetSchema } from '../../contracts/executions/execution.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
+import type { Providers } from '../../models/service.js';
 
 export type Profile = ExecutionOutcomeSchema['effective'];
 
@@ -8,6 +9,8 @@ export interface ReportModel {
   /** Gives the whole answer. What belongs together has one target, by which it can be stopped. */
   generate(targetId: string, prompt: string, profile: Profile, images: readonly ChatImageSchema[]): Promise<string>;
   cancel(targetId: string): Promise<void>;
+  /** Whether account data may go to it. */
+  mayHearOfAccounts(profile: Profile): Promise<boolean>;
 }
 
 /** The runs that ask the model. */
@@ -27,7 +30,7 @@ export interface ReportRuns {
 /** A report of 60,000 Chinese characters, each line of it quoted as JSON. */
 const MAX_ANSWER_BYTES = 400_000;
 
-export const reportModel = (runs: ReportRuns): ReportModel => ({
+export const reportModel = (runs: ReportRuns, catalog: Pick<Providers['catalog'], 'destination'>): ReportModel => ({
   async generate(id, prompt, profile, images) {
     const target = { id, name: 'Report Converter', kind: 'ask' as const };
     try {
@@ -40,4 +43,5 @@ export const reportModel = (runs: ReportRuns): ReportModel => ({
     }
   },
   cancel: (id) => runs.cancelTarget(id),
+  mayHearOfAccounts: async ({ provider, model }) => (await catalog.destination(provider, model)) !== null,
 });

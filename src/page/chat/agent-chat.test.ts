@@ -24,6 +24,8 @@ test('a message is sent with Enter, and answered word by word', async () => {
   const chat = await openChat(host);
   await chat.page.getByRole('heading', { name: 'What would you like to do?' }).waitFor();
   await photograph(chat.page, host, 'chat-empty');
+  const place = () => chat.button('New session').boundingBox();
+  const before = await place();
 
   // An input method takes Enter to end a word. Older browsers tell so by the code alone.
   await chat.input.fill('重啟');
@@ -37,6 +39,7 @@ test('a message is sent with Enter, and answered word by word', async () => {
   expect(await chat.input.inputValue()).toBe('');
   await chat.page.getByRole('status').getByText('Agent is running').waitFor();
   await photograph(chat.page, host, 'chat-first-message');
+  expect(await place()).toEqual(before); // the button that tells of the run has come beside it
 
   await chat.input.fill('And');
   await chat.input.press('Enter'); // there is a button for each way of saying more

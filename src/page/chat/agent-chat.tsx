@@ -2,17 +2,16 @@ import { useEffect, useRef, useState } from 'react';
 import { isSystemAgent } from '../shared/avatar/agent-avatar.js';
 import { useBrandName } from '../shared/brand.js';
 import { ask } from '../shared/chat-target.js';
-import { ForeignPictures } from '../shared/images/foreign-pictures.js';
 import { useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
 import { currentHandoffs, panelLabel } from './activity/panel-label.js';
+import { AgentPictures } from './agent-pictures.js';
 import { Dock } from './composer/dock.js';
 import { type Conversation, ConversationContext, useChat, useConversation } from './conversation.js';
 import { ChatHeader } from './header/chat-header.js';
 import { Notices } from './notices.js';
 import { EndKeeper } from './thread/end-keeper.js';
 import { Thread } from './thread/thread.js';
-import { useForeignPictures } from './use-foreign-pictures.js';
 
 type Props = Omit<Conversation, 'chat' | 'name' | 'readiness' | 'view' | 'input'>;
 
@@ -30,7 +29,6 @@ function Chat(props: Props) {
   useEffect(() => {
     if (document.activeElement === document.body) input.current?.focus();
   }, []);
-  const pictures = useForeignPictures(target.id);
   const { ready, reason } = store.transport.readiness(target);
   const conversation = {
     ...props,
@@ -46,9 +44,9 @@ function Chat(props: Props) {
       <section aria-label={t('Chat with {v0}', { v0: conversation.name })} className="flex min-h-0 flex-1 flex-col">
         <ChatHeader onError={setSettingsError} />
         <Notices settingsError={settingsError} />
-        <ForeignPictures value={pictures}>
+        <AgentPictures agentId={target.id}>
           <Thread />
-        </ForeignPictures>
+        </AgentPictures>
         <Announcer />
         <Dock />
       </section>

@@ -1,5 +1,6 @@
 import { type Parts, usePart } from '../shared/parts.js';
 import { useSetupNavigation } from '../shared/setup-navigation.js';
+import { AgentPictures } from './agent-pictures.js';
 import { useConversation } from './conversation.js';
 import type { ChatMessage } from './store/chat-message.js';
 
@@ -45,7 +46,12 @@ type PreviewProps = Shared & Pick<ChatMessage, 'previews' | 'executionId'> & { a
 export function PreviewCards({ previews = [], executionId, ...shared }: PreviewProps) {
   const PreviewCard = usePart('PreviewCard');
   return (
-    PreviewCard &&
-    previews.map((preview) => <PreviewCard key={preview.id} preview={preview} executionId={executionId} {...shared} />)
+    PreviewCard && (
+      <AgentPictures agentId={shared.agentId}>
+        {previews.map((preview) => (
+          <PreviewCard key={preview.id} preview={preview} executionId={executionId} {...shared} />
+        ))}
+      </AgentPictures>
+    )
   );
 }

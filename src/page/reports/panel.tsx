@@ -4,6 +4,10 @@ import { classes } from '../shared/kit/classes.js';
 /** How many cards stand around an element. */
 export const Depth = createContext(0);
 
+/** Around whatever stands for itself. Out of sight it is neither laid out nor painted, which takes longer than to make it. */
+export const frame =
+  'rounded-lg border border-line bg-raised p-4 [--ground:var(--color-raised)] [contain-intrinsic-height:auto_400px] [content-visibility:auto]';
+
 export const Title = ({ children }: { children: ReactNode }) => {
   const depth = use(Depth);
   const Heading = `h${Math.min(3 + depth, 6)}` as 'h3';
@@ -42,7 +46,7 @@ export function Panel({ ref, name, title, caption, aside, isWide, isFigure, chil
       className={classes(
         'grid min-w-0 grid-cols-1 content-start wrap-anywhere',
         isFigure ? 'gap-2' : 'gap-3',
-        isFramed && 'rounded-lg border border-line bg-raised p-4 [--ground:var(--color-raised)]',
+        isFramed && frame,
       )}
     >
       {(title || aside) && (

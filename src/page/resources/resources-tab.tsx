@@ -1,11 +1,14 @@
 import { useState } from 'react';
+import { ForeignPictures } from '../shared/images/foreign-pictures.js';
 import type { ResourcesSection, Visit } from '../shared/places.js';
 import type { PanelProps } from '../shared/screen.js';
 import { useSetupNavigation } from '../shared/setup-navigation.js';
 import { useFact } from '../shared/workspace.js';
 import { GlobalResources } from './global-resources.js';
 
-/** Shows the section that the user or another screen has asked for last. */
+/**
+ * Shows the section that the user or another screen has asked for last. What agents say here may come from any account.
+ */
 export function ResourcesTab({ api }: PanelProps) {
   const navigation = useSetupNavigation();
   const visit = useFact(({ visits }) => visits.connections);
@@ -15,5 +18,9 @@ export function ResourcesTab({ api }: PanelProps) {
     setSeen(visit);
     setSection(visit?.target.section ?? section);
   }
-  return <GlobalResources api={api} section={section} onSection={(chosen) => navigation?.openResources(chosen)} />;
+  return (
+    <ForeignPictures value="ask">
+      <GlobalResources api={api} section={section} onSection={(chosen) => navigation?.openResources(chosen)} />
+    </ForeignPictures>
+  );
 }

@@ -1,7 +1,7 @@
+import { fileName } from '../../contracts/file-name.js';
 import type { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
 import type { UiPreview } from '../../contracts/outputs/ui-preview.js';
 import { isUiReport, MAX_SAVED_UI_REPORT_CHARS, parseUiReport } from '../../contracts/reports/ui-report.js';
-import { fileName } from '../shared/file-name.js';
 
 /** Either a file that was published, or a preview that is not saved yet. */
 export interface ResultSource {

@@ -27,14 +27,11 @@ export function ResultContent(props: Props) {
 
 function Content({ api, preview, result, onFollowup }: Props) {
   const InteractiveReport = usePart('InteractiveReport');
-  const { kind, text, receipt, error } = result;
+  const { kind, text, isLoading, receipt, error } = result;
   if (!text) {
     if (error) return null;
-    return (
-      <p className="text-ink-2">
-        {kind === 'other' ? t('Open the saved file to view this format.') : t('Loading result…')}
-      </p>
-    );
+    if (kind === 'other') return <p className="text-ink-2">{t('Open the saved file to view this format.')}</p>;
+    return <p className="text-ink-2">{isLoading ? t('Loading result…') : t('This result is empty.')}</p>;
   }
   if (kind === 'html') {
     return <SafeHtml html={text} title={t('HTML report preview')} className="h-full min-h-96 w-full rounded-md" />;

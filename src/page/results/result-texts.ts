@@ -1,7 +1,6 @@
 import type { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
 import { phrase, t } from '../shared/language/translate.js';
 import type { Parts } from '../shared/parts.js';
-import { summaryOf } from './describe-result.js';
 import type { Result } from './use-result.js';
 
 const endings = new Map([
@@ -25,8 +24,8 @@ export function statusOf(
 }
 
 /** What a small card says in place of the result. */
-export function shortOf({ kind, text }: Pick<Result, 'kind' | 'text'>): string {
+export function shortOf({ kind, summary }: Pick<Result, 'kind' | 'summary'>): string {
   if (kind === 'report') return t('Open the preview to explore this report.');
   if (kind === 'html') return t('Open the preview to view this page.');
-  return summaryOf(text) || t('Open the preview to view this result.');
+  return summary || t('Open the preview to view this result.');
 }

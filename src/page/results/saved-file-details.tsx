@@ -1,3 +1,4 @@
+import { shownPath } from '../../contracts/file-name.js';
 import type { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
 import { Button } from '../shared/kit/button.js';
 import { Disclosure } from '../shared/kit/disclosure.js';
@@ -15,7 +16,7 @@ export function SavedFileDetails({ receipt, onOpen }: Props) {
   return (
     <Disclosure title={t('Saved file details')}>
       <div className="grid justify-items-start gap-1 text-xs wrap-anywhere text-ink-2 tabular-nums">
-        <p>{path}</p>
+        <p>{shownPath(path)}</p>
         <p>
           {bytes.toLocaleString(locale)} {t('bytes ·')} {new Date(writtenAt).toLocaleString(locale)}
         </p>

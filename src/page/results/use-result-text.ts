@@ -28,5 +28,5 @@ export function useResultText(api: Bridge, { output, preview }: ResultSource, ca
     );
     return () => ended.abort();
   }, [api, version, isOutdated, active]);
-  return read;
+  return { ...read, isLoading: isOutdated };
 }

@@ -1,7 +1,7 @@
-import { type RefObject, useState } from 'react';
+import { type RefObject, useMemo, useState } from 'react';
 import { ask, type Bridge } from '../shared/bridge.js';
 import { useAct } from '../shared/use-act.js';
-import { kindOf, type ResultSource, titleOf } from './describe-result.js';
+import { kindOf, type ResultSource, summaryOf, titleOf } from './describe-result.js';
 import { type PreviewOwner, savedOf, savePreview } from './save-preview.js';
 import { useResultText } from './use-result-text.js';
 
@@ -12,13 +12,18 @@ interface Source extends ResultSource, PreviewOwner {
 /** What a card knows of its result, and what it can do with it. */
 export function useResult(source: Source, card: RefObject<HTMLElement | null>) {
   const { api, output, preview } = source;
-  const { text, error: readError } = useResultText(api, source, card);
+  const { text, isLoading, error: readError } = useResultText(api, source, card);
   const { busy, error, act } = useAct<'saving' | 'copying'>();
+  const kind = kindOf(source);
+  const title = useMemo(() => titleOf({ output, preview }, text), [output, preview, text]); // may be in a long report
+  const summary = useMemo(() => (kind === 'markdown' || kind === 'plain' ? summaryOf(text) : ''), [kind, text]);
   const [saved, setSaved] = useState(() => preview && savedOf(preview, source));
   return {
-    kind: kindOf(source),
-    title: titleOf(source, text),
+    kind,
+    title,
+    summary,
     text,
+    isLoading,
     /** Of the saved file. */
     receipt: output ?? saved,
     busy,

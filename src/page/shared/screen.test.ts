@@ -1,6 +1,7 @@
 import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
+import { part } from './parts.js';
 import { lazily, loadEarly } from './screen.js';
 
 test('what has been loaded early is drawn without waiting', async () => {
@@ -9,4 +10,12 @@ test('what has been loaded early is drawn without waiting', async () => {
   expect(draw).toThrow('suspended');
   await loadEarly(Part);
   expect(draw()).toBe('Here');
+});
+
+test('a part of another screen can be loaded early too', async () => {
+  const Part = part(async () => () => 'Here');
+  const draw = () => renderToStaticMarkup(createElement(Part));
+  expect(draw()).not.toContain('Here');
+  await loadEarly(Part);
+  expect(draw()).toContain('Here');
 });

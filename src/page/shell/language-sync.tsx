@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect } from 'react';
+import { fileName } from '../../contracts/file-name.js';
 import type { Bridge } from '../shared/bridge.js';
-import { fileName } from '../shared/file-name.js';
 import { setUiLanguage, useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
 import type { WindowAddress } from './window-address.js';

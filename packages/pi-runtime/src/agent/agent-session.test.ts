@@ -204,19 +204,21 @@ describe('a failed request', () => {
     expect(shown).toEqual([1, 0, 0, 1, 0]);
   });
 
-  it('loses older pictures first, and the newest only when it is refused again', async () => {
+  it('loses the older half of its pictures at each refusal, and the newest last', async () => {
     const large = fails('413 request_too_large', { contextOverflow: true });
-    const { session, requests } = scriptedSession([says(), large, says('I see it.'), large, large, says('None.')]);
+    const { session, requests } = scriptedSession([
+      ...[says(), says(), says(), large, says('I see it.')],
+      ...[large, large, large, says('None.')],
+    ]);
     const image = (data: string) => ({ images: [{ type: 'image' as const, data, mimeType: 'image/png' }] });
-    await session.prompt('One', image('AAAA'));
-    await session.prompt('Two', image('BBBB'));
-    await session.prompt('Three', image('CCCC'));
+    for (const name of ['AAAA', 'BBBB', 'CCCC', 'DDDD', 'EEEE']) await session.prompt('Look', image(name));
     const shown = requests.map(({ messages }) =>
       JSON.stringify(messages)
-        .match(/AAAA|BBBB|CCCC/g)
-        ?.join(' '),
+        .match(/([A-E])\1{3}/g)
+        ?.map(([letter]) => letter)
+        .join(''),
     );
-    expect(shown).toEqual(['AAAA', 'AAAA BBBB', 'BBBB', 'BBBB CCCC', 'CCCC', undefined]);
+    expect(shown).toEqual(['A', 'AB', 'ABC', 'ABCD', 'CD', 'CDE', 'DE', 'E', undefined]);
   });
 
   it('is repeated without the marks of another account', async () => {

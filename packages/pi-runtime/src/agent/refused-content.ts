@@ -2,6 +2,8 @@ import type { Message, TextPart } from '../types.js';
 
 interface Kind {
   readonly refusal: RegExp;
+  /** How much of what is left a refusal costs, the oldest first. */
+  readonly share: number;
   /** How a message looks without what is refused; nothing when it holds none. */
   without(message: Message): Message | undefined;
 }
@@ -11,10 +13,10 @@ interface Kind {
  * the conversation would be lost.
  */
 const KINDS: readonly Kind[] = [
-  // Too large, damaged, or one too many.
-  { refusal: /^4(13\b|(?!29)\d\d\b.*\bimage)/i, without: withoutPictures },
+  // Too large, damaged, or one too many: no provider says how many would do.
+  { refusal: /^4(13\b|(?!29)\d\d\b.*\bimage)/i, share: 0.5, without: withoutPictures },
   // Made for another account: the user has changed the key.
-  { refusal: /^400\b.*(signature|encrypted|thinking|reasoning)/i, without: withoutMarks },
+  { refusal: /^400\b.*(signature|encrypted|thinking|reasoning)/i, share: 1, without: withoutMarks },
 ];
 
 /** The messages without what was refused further down. */
@@ -26,21 +28,18 @@ export const canBeAccepted = (messages: readonly Message[]): boolean =>
   KINDS.some((kind) => leaveOut(messages, kind).changedBy === messages.length - 1);
 
 /**
- * A refusal costs what stands above the user's last message, and only the next one that message and what follows: most
- * often the question is about the newest. `changedBy` is the last refusal that made a difference.
+ * Refusals cost what stands above the user's last message, and only when nothing is left there that message and what
+ * follows: most often the question is about the newest. `changedBy` is the last refusal that made a difference.
  */
-function leaveOut(messages: readonly Message[], { refusal, without }: Kind) {
+function leaveOut(messages: readonly Message[], { refusal, share, without }: Kind) {
   const accepted = [...messages];
   const strip = (from: number, to: number): boolean => {
-    let found = false;
-    for (let at = from; at < to; at++) {
-      const message = accepted[at];
-      const stripped = message && without(message);
-      if (!stripped) continue;
-      accepted[at] = stripped;
-      found = true;
-    }
-    return found;
+    const refused = accepted.slice(from, to).flatMap((message, index) => {
+      const stripped = without(message);
+      return stripped ? [[from + index, stripped] as const] : [];
+    });
+    for (const [at, stripped] of refused.slice(0, Math.ceil(refused.length * share))) accepted[at] = stripped;
+    return refused.length > 0;
   };
   let question = 0;
   let changedBy = -1;

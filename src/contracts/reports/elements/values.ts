@@ -8,7 +8,17 @@ export const toneEnum = z.enum(['info', 'success', 'warning', 'critical', 'neutr
 /** Of a place on a map, and of what a diagram shows. */
 export const healthEnum = z.enum(['healthy', 'warning', 'critical', 'unknown']);
 
+const MAX_CELL_CHARS = 2_000;
 /** One value of a table or a list; null where data is missing. */
-export const cell = z.union([text(0, 2_000), z.number(), z.boolean(), z.null()], {
+export const cell = z.union([text(0, MAX_CELL_CHARS), z.number(), z.boolean(), z.null()], {
   error: 'Use a text of at most 2000 characters, a finite number, true, false or null.',
 });
+
+/** A large report has ten thousand of them: trying each choice in turn would take most of the time that it opens in. */
+const { run } = cell._zod;
+cell._zod.run = (payload, context) => (isCell(payload.value) ? payload : run(payload, context));
+
+const isCell = (value: unknown): boolean =>
+  typeof value === 'string'
+    ? value.length <= MAX_CELL_CHARS
+    : value === null || typeof value === 'boolean' || Number.isFinite(value);

@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { shownPath } from '../../../contracts/file-name.js';
 import { IconButton } from '../../shared/kit/icon-button.js';
 import { t } from '../../shared/language/translate.js';
 
@@ -21,14 +22,14 @@ export function Staged<Item extends { name: string }>(props: Props<Item>) {
       {items.map((item, index) => (
         <li
           key={index}
-          title={titleOf(item)}
+          title={shownPath(titleOf(item))}
           className="flex h-8 min-w-0 items-center gap-1.5 rounded-md border border-line bg-raised pl-1.5"
         >
           {picture(item)}
-          <span className="max-w-48 truncate">{item.name}</span>
+          <span className="max-w-48 truncate">{shownPath(item.name)}</span>
           <IconButton
             icon={X}
-            label={t('Remove {v0}', { v0: item.name })}
+            label={t('Remove {v0}', { v0: shownPath(item.name) })}
             disabled={disabled}
             onClick={() => onChange(items.filter((other) => other !== item))}
           />

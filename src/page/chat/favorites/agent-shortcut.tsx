@@ -2,15 +2,14 @@ import { ChevronDown, ChevronUp, Star } from 'lucide-react';
 import { useEffect, useId, useRef } from 'react';
 import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
 import { AgentAvatar, isSystemAgent } from '../../shared/avatar/agent-avatar.js';
-import { ForeignPictures } from '../../shared/images/foreign-pictures.js';
 import { Button } from '../../shared/kit/button.js';
 import { Select } from '../../shared/kit/select.js';
 import { Tooltip } from '../../shared/kit/tooltip.js';
 import { t } from '../../shared/language/translate.js';
 import type { Parts } from '../../shared/parts.js';
 import { useStore } from '../../shared/store.js';
+import { AgentPictures } from '../agent-pictures.js';
 import { useChats } from '../use-chats.js';
-import { useForeignPictures } from '../use-foreign-pictures.js';
 import { latestTurn } from './latest-turn.js';
 import { QuickMessage } from './quick-message.js';
 import { TurnView } from './turn-view.js';
@@ -38,7 +37,6 @@ export function AgentShortcut(props: Props) {
   useEffect(() => {
     if (isOpen && historyStatus === 'unknown') void store.restoreConversation(agent);
   }, [store, isOpen, agent.id, historyStatus, status]);
-  const pictures = useForeignPictures(agent.id);
   const Chevron = isOpen ? ChevronDown : ChevronUp;
 
   return (
@@ -80,9 +78,9 @@ export function AgentShortcut(props: Props) {
               onChange={onSelect}
             />
           </div>
-          <ForeignPictures value={pictures}>
+          <AgentPictures agentId={agent.id}>
             <TurnView agentId={agent.id} turn={turn} onFollowup={(prompt) => changeDraft(() => prompt)} />
-          </ForeignPictures>
+          </AgentPictures>
           <QuickMessage
             agent={agent}
             turn={turn}

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { Button } from '../../shared/kit/button.js';
 import { Field, TextArea, TextField } from '../../shared/kit/field.js';
 import { Form } from '../../shared/kit/form.js';
@@ -77,6 +77,12 @@ const choiceOf = (category: string): string => `=${category}`;
 
 function Review({ draft, change, isSuggested, busy, snapshot }: Editing & ExampleEdit) {
   const { title, category, isNew } = draft;
+  const name = useRef<HTMLInputElement>(null);
+  const goToName = (event: Event) => {
+    if (!name.current) return;
+    event.preventDefault();
+    name.current.focus();
+  };
   return (
     <>
       <Field label={t('Suggested title')}>
@@ -98,6 +104,7 @@ function Review({ draft, change, isSuggested, busy, snapshot }: Editing & Exampl
         <Select
           value={isNew ? NEW : category === undefined ? '' : choiceOf(category)}
           busy={busy}
+          onCloseAutoFocus={goToName}
           choices={[
             { value: '', label: t('Choose a category'), disabled: true },
             ...snapshot.groups.map((group) => ({ value: choiceOf(group.title), label: group.title })),
@@ -111,6 +118,7 @@ function Review({ draft, change, isSuggested, busy, snapshot }: Editing & Exampl
       {isNew && (
         <Field label={t('Category name')}>
           <TextField
+            ref={name}
             autoFocus
             maxLength={160}
             disabled={busy !== undefined}

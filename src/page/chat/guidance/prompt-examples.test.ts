@@ -66,7 +66,9 @@ test('a new example is saved after a review; when others have changed, opening t
     await menu.getByRole('button', { name: 'Review title and category' }).click();
     await menu.getByRole('combobox', { name: 'Category' }).click();
     await chat.page.getByRole('option', { name: 'Create a new category' }).click();
-    await menu.getByRole('textbox', { name: 'Category name' }).fill(' Months ');
+    const name = menu.getByRole('textbox', { name: 'Category name' });
+    await expect.poll(() => name.evaluate((field) => field === document.activeElement)).toBe(true);
+    await chat.page.keyboard.type(' Months ');
     await menu.getByRole('button', { name: 'Confirm and save' }).click();
   };
   await openMenu();

@@ -26,7 +26,7 @@ export function PromptMenu({ guidance, disabled, onSelect, onClose }: Props) {
   useUiLocale();
   const { data, error, refresh } = guidance;
   const [edit, setEdit] = useState<ExampleEdit>();
-  const canEdit = data?.revision !== undefined && !disabled;
+  const canEdit = data?.revision !== undefined && !error && !disabled;
   return (
     <div className="grid gap-3">
       <header className="flex items-start gap-2">

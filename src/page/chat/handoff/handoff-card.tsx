@@ -5,6 +5,7 @@ import { Button } from '../../shared/kit/button.js';
 import { classes } from '../../shared/kit/classes.js';
 import { Spinner } from '../../shared/kit/spinner.js';
 import { t } from '../../shared/language/translate.js';
+import { AgentPictures } from '../agent-pictures.js';
 import { useConversation } from '../conversation.js';
 import { Results } from '../results.js';
 import type { HandoffRecord } from '../store/handoff-record.js';
@@ -64,7 +65,11 @@ export function HandoffCard({ handoff }: { handoff: HandoffRecord }) {
         {statusLine(handoff)}
       </p>
       <p className="line-clamp-2 text-ink-2">{summary}</p>
-      {result?.text && <HandoffReply text={result.text} />}
+      {result?.text && (
+        <AgentPictures agentId={destination.id}>
+          <HandoffReply text={result.text} />
+        </AgentPictures>
+      )}
       {result && (
         <Results {...result} agentId={destination.id} status={result.status} onFollowup={followUp} onOpen={open} />
       )}

@@ -21,6 +21,8 @@ export function HeaderActions({ onError }: { onError: (error: string) => void })
   };
   return (
     <div className="ml-auto flex items-center gap-0.5">
+      {/* It comes with the first message: at this end it moves none of the others. */}
+      <ExecutionPanel key={context} />
       {openSettings && <BarButton icon={Settings2} label={t('Agent settings')} onClick={showSettings} />}
       <BarButton
         icon={Plus}
@@ -32,7 +34,6 @@ export function HeaderActions({ onError }: { onError: (error: string) => void })
       {onImprove && <BarButton icon={Sparkle} label={t('Improve')} disabled={isWorking} onClick={() => onImprove()} />}
       {onOutput && <BarButton icon={ArrowUpRight} label={t('Output')} onClick={onOutput} />}
       <RecentChats />
-      <ExecutionPanel key={context} />
     </div>
   );
 }

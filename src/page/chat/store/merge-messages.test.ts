@@ -16,6 +16,7 @@ const agent = (id: string, more: Partial<ChatMessage> = {}): ChatMessage => ({
   ...more,
 });
 const stopped = { executionId: 'e2', executionStatus: 'cancelled' };
+const failed = { executionId: 'e2', executionStatus: 'failed' };
 
 const cases: [string, ChatMessage[], ChatMessage[], object[]][] = [
   [
@@ -52,6 +53,12 @@ const cases: [string, ChatMessage[], ChatMessage[], object[]][] = [
     'and gives way to several replies of it',
     [user('One'), agent('page', stopped)],
     [user('One'), agent('a', { ...stopped, kind: 'process' }), agent('b', { ...stopped, kind: 'partial' })],
+    [{ text: 'One' }, { id: 'a' }, { id: 'b' }],
+  ],
+  [
+    'an answer that could not be saved stays behind what was said before it',
+    [user('One'), agent('a', { ...failed, kind: 'process' }), agent('b', { ...failed, kind: 'reply' })],
+    [user('One'), agent('a', { ...failed, kind: 'process' })],
     [{ text: 'One' }, { id: 'a' }, { id: 'b' }],
   ],
   [

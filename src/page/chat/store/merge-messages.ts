@@ -42,7 +42,7 @@ function addLocalFacts(saved: readonly ChatMessage[], shown: readonly ChatMessag
       const same = findReply(merged, message, shown);
       const { id, thinking, thinkingTruncated } = message;
       if (same) merged[merged.indexOf(same)] = { thinking, thinkingTruncated, ...same, id };
-      else if (request >= 0 && !isReplaced(merged, message)) insert(message, position);
+      else if (request >= 0 && !isReplaced(merged, message, shown)) insert(message, position);
     }
   }
   return merged;
@@ -69,13 +69,24 @@ function findReply(
 ): ChatMessage | undefined {
   const named = saved.find((message) => message.role === 'assistant' && message.id === id);
   if (named || !executionId) return named;
-  const others = repliesOf(saved, executionId).filter((reply) => shown.every((message) => message.id !== reply.id));
+  const others = unknownReplies(saved, executionId, shown);
   return others.length === 1 ? others[0] : undefined;
 }
 
+const unknownReplies = (
+  saved: readonly ChatMessage[],
+  executionId: string | undefined,
+  shown: readonly ChatMessage[],
+) => repliesOf(saved, executionId).filter((reply) => shown.every((message) => message.id !== reply.id));
+
 /** Whether the saved conversation tells the same in other messages. */
-const isReplaced = (saved: readonly ChatMessage[], { kind, executionId }: ChatMessage): boolean =>
-  kind ? kind !== 'partial' : executionId !== undefined && repliesOf(saved, executionId).some((reply) => reply.kind);
+function isReplaced(saved: readonly ChatMessage[], message: ChatMessage, shown: readonly ChatMessage[]): boolean {
+  const { kind, executionId } = message;
+  if (!kind) return executionId !== undefined && repliesOf(saved, executionId).some((reply) => reply.kind);
+  if (kind === 'partial') return false;
+  // A whole answer is missing when the disk was full.
+  return !wasCutOff(message) || unknownReplies(saved, executionId, shown).length > 0;
+}
 
 function isSame(left: ChatMessage, right: ChatMessage): boolean {
   const keys = new Set([...Object.keys(left), ...Object.keys(right)]) as Set<keyof ChatMessage>;

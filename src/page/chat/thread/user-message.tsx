@@ -1,6 +1,7 @@
 import { FileText, ImageOff } from 'lucide-react';
 import { memo, useState } from 'react';
 import { type ChatImageSchema, imageDataUrl } from '../../../contracts/executions/attachments.js';
+import { shownPath } from '../../../contracts/file-name.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
@@ -18,7 +19,7 @@ export const UserMessage = memo(({ message }: { message: ChatMessage }) => {
         <div role="group" aria-label={t('Uploaded files')} className="flex flex-wrap justify-end gap-1">
           {files.map(({ name }) => (
             <Badge key={name} icon={FileText}>
-              <span className="max-w-60 truncate">{name}</span>
+              <span className="max-w-60 truncate">{shownPath(name)}</span>
             </Badge>
           ))}
         </div>

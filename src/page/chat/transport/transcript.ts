@@ -58,11 +58,10 @@ export class Transcript {
   async length(known: number): Promise<number> {
     let before = known; // there is a piece here
     let past = known + 2 ** 21; // and none there
-    const firstLooks = [range(1, 9), [64, 512, 4_096, 32_768, 262_144]]; // mostly little has been added
+    const looks = known > 0 ? [NEAR, FAR] : [[...NEAR, ...FAR]]; // mostly little has been added
     while (this.#length === undefined && past - before > 1) {
       const places =
-        firstLooks.shift()?.map((distance) => known + distance) ??
-        range(before + 1, past, Math.ceil((past - before) / 16));
+        looks.shift()?.map((distance) => known + distance) ?? range(before + 1, past, Math.ceil((past - before) / 16));
       const pieces = await Promise.all(places.map((place) => this.piece(place)));
       const held = pieces.filter((piece) => piece).length;
       before = places[held - 1] ?? before;
@@ -82,6 +81,9 @@ const isRunning = (piece: TranscriptPieceSchema | undefined): boolean => piece?.
 
 const range = (start: number, end: number, step = 1): number[] =>
   Array.from({ length: Math.max(0, Math.ceil((end - start) / step)) }, (_, index) => start + index * step);
+
+const NEAR = range(1, 9);
+const FAR = [64, 512, 4_096, 32_768, 262_144];
 
 /** The host cuts long messages into pieces of the same id. */
 function joinPieces(pieces: readonly TranscriptPieceSchema[]): ChatMessage[] {

@@ -1,5 +1,6 @@
 import { Download, FolderOpen, Maximize2, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { shownPath } from '../../../contracts/file-name.js';
 import { ask, type Bridge, otherwise } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
 import { Confirm } from '../../shared/kit/confirm.js';
@@ -65,7 +66,9 @@ export function FileActions({ api, path, view: { preview, error }, acts: { busy,
           onConfirm={() => remove(deleting)}
           onClose={() => setDeleting(undefined)}
         >
-          {t('{v0} will be removed from Output. A backup is kept in the deleted folder.', { v0: deleting.path })}
+          {t('{v0} will be removed from Output. A backup is kept in the deleted folder.', {
+            v0: shownPath(deleting.path),
+          })}
         </Confirm>
       )}
     </>

@@ -1,14 +1,14 @@
 import { Files, SearchX } from 'lucide-react';
 import { useMemo } from 'react';
+import { fileName, shownPath } from '../../../contracts/file-name.js';
 import type { OutputEntrySchema } from '../../../contracts/outputs/output-listing.js';
 import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
-import { fileName } from '../../shared/file-name.js';
 import { Button } from '../../shared/kit/button.js';
 import { Empty } from '../../shared/kit/empty.js';
 import { List } from '../../shared/kit/list.js';
 import { Skeleton } from '../../shared/kit/skeleton.js';
-import { getUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
+import { localTime } from '../../shared/local-time.js';
 import { useStore } from '../../shared/store.js';
 import { useFact } from '../../shared/workspace.js';
 import { filterEntries, sizeText } from './file-kinds.js';
@@ -67,17 +67,17 @@ interface RowProps {
 
 function Row({ entry, flat, agents }: RowProps) {
   const { path, bytes, updatedAt, attribution } = entry;
-  const time =
-    updatedAt && new Date(updatedAt).toLocaleString(getUiLocale(), { dateStyle: 'medium', timeStyle: 'short' });
+  const time = updatedAt && localTime(updatedAt);
   const author = attribution?.agentId && `${t('Updated by')} ${groupName(agents, attribution.agentId)}`;
   return (
     <span className="flex min-w-0 items-start gap-2">
       <OutputFileIcon {...entry} />
       <span className="grid min-w-0 flex-1">
         <span className="truncate">{fileName(path)}</span>
-        {flat && <span className="truncate text-xs text-ink-3">{path}</span>}
-        <span className="truncate text-xs text-ink-3 tabular-nums">
-          {[time, author, sizeText(bytes)].filter(Boolean).join(' · ')}
+        {flat && <span className="truncate text-xs text-ink-3">{shownPath(path)}</span>}
+        <span className="flex min-w-0 text-xs whitespace-pre text-ink-3 tabular-nums">
+          <span className="truncate">{[time, author].filter(Boolean).join(' · ')}</span>
+          <span>{`${time ? ' · ' : ''}${sizeText(bytes)}`}</span>
         </span>
       </span>
     </span>

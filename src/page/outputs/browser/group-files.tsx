@@ -1,5 +1,6 @@
 import { ArrowLeft, FolderTree, FolderUp, Rows3 } from 'lucide-react';
 import { useRef } from 'react';
+import { shownPath } from '../../../contracts/file-name.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { focusTab } from '../../shared/focus-tab.js';
 import { Button } from '../../shared/kit/button.js';
@@ -81,7 +82,7 @@ function Location({ view }: { view: OutputView }) {
       <Button onClick={() => view.openFolder('')}>{groupName(agents, group ?? null)}</Button>
       {directory && directory !== 'removed' && (
         <>
-          <span className="min-w-0 wrap-anywhere text-ink-2">/ {directory}</span>
+          <span className="min-w-0 wrap-anywhere text-ink-2">/ {shownPath(directory)}</span>
           <Button
             icon={FolderUp}
             onClick={() => view.openFolder(directory.slice(0, Math.max(0, directory.lastIndexOf('/'))))}

@@ -1,5 +1,6 @@
 import { RefreshCw } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
+import { shownPath } from '../../../contracts/file-name.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
 import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
@@ -41,7 +42,12 @@ export function OutputBrowser({ api, agentId }: Props) {
         entries.flatMap(({ path, kind, updatedAt, attribution }) => {
           if (kind !== 'file') return [];
           const owner = attribution?.agentId;
-          return { id: path, title: path, at: updatedAt, preview: owner ? groupName(agents, owner) : undefined };
+          return {
+            id: path,
+            title: shownPath(path),
+            at: updatedAt,
+            preview: owner ? groupName(agents, owner) : undefined,
+          };
         }),
       ),
     [entries, agents],

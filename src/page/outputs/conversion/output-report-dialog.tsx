@@ -1,5 +1,6 @@
 import { ExternalLink, FolderOpen, Square } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { shownPath } from '../../../contracts/file-name.js';
 import type { ReportFormat } from '../../../contracts/outputs/conversion.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
@@ -36,7 +37,7 @@ export function OutputReportDialog({ api, path, onClose }: Props) {
   return (
     <Dialog
       title={t('Convert to report')}
-      description={path}
+      description={shownPath(path)}
       onClose={isRunning ? undefined : onClose}
       footer={
         <DialogFooter error={error}>

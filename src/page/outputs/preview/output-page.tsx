@@ -11,7 +11,7 @@ export function OutputPage({ api, path }: Parts['OutputPage']) {
   useUiLocale();
   const [round] = useChangedOutput(api);
   const isOffice = isOfficePath(path);
-  const view = usePreview(api, isOffice ? undefined : path, round);
+  const view = usePreview(api, isOffice ? undefined : path, round, true);
   return (
     <main className="flex h-dvh flex-col px-6 py-4">
       <PreviewPane api={api} path={path} view={isOffice ? { preview: officePreview(path), error: '' } : view} />

@@ -1,5 +1,5 @@
 import { ExternalLink } from 'lucide-react';
-import { fileName } from '../../shared/file-name.js';
+import { fileName } from '../../../contracts/file-name.js';
 import { Button } from '../../shared/kit/button.js';
 import { Sheet } from '../../shared/kit/sheet.js';
 import { useUiLocale } from '../../shared/language/locale.js';

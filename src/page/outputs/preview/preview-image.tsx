@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { shownPath } from '../../../contracts/file-name.js';
 import { Notice } from '../../shared/kit/notice.js';
 import type { Preview } from './read-preview.js';
 
@@ -18,7 +19,7 @@ export function PreviewImage({ preview: { path, text, bytes } }: { preview: Prev
   return (
     <img
       src={address}
-      alt={path}
+      alt={shownPath(path)}
       draggable={false}
       onError={() => setDamaged(address)}
       className="max-w-full self-start rounded-md"

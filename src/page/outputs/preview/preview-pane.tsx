@@ -1,5 +1,6 @@
 import { FileSearch } from 'lucide-react';
 import type { ReactNode, Ref } from 'react';
+import { shownPath } from '../../../contracts/file-name.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Empty } from '../../shared/kit/empty.js';
 import { Notice } from '../../shared/kit/notice.js';
@@ -28,7 +29,7 @@ export function PreviewPane({ ref, api, path, view, expectedSha, actions, onFoll
     <section ref={ref} aria-label={t('File preview')} className="flex min-h-0 min-w-0 flex-1 flex-col gap-3">
       {path ? (
         <header className="grid gap-1">
-          <h2 className="font-medium wrap-anywhere">{path}</h2>
+          <h2 className="font-medium wrap-anywhere">{shownPath(path)}</h2>
           {actions && <div className="-ml-2 flex flex-wrap items-center gap-1">{actions}</div>}
         </header>
       ) : (

@@ -9,17 +9,17 @@ test('a file of many pieces is whole, and one that has not changed costs one loo
   const text = Array.from({ length: 5_000 }, (_, line) => `水 ${line}\n`).join('');
   for (const path of ['long.txt', 'long.ui.json']) {
     host.write(path, text, 'a');
-    const preview = await readPreview(host.api, path, signal);
+    const preview = await readPreview(host.api, path, signal, { isAlone: true });
     expect(preview).toMatchObject({ mime: 'text/plain', attribution: { agentId: 'a' } });
     expect(preview.text === text).toBe(true);
     const cost = host.count('output.preview');
-    expect(await readPreview(host.api, path, signal, preview)).toBe(preview);
+    expect(await readPreview(host.api, path, signal, { last: preview })).toBe(preview);
     expect(host.count('output.preview') - cost).toBe(1);
 
     host.write(path, `${text}!`, 'a');
-    expect((await readPreview(host.api, path, signal, preview)).text).toHaveLength(text.length + 1);
+    expect((await readPreview(host.api, path, signal, { last: preview })).text).toHaveLength(text.length + 1);
   }
-  // The host has to see a report from its beginning to its end.
+  // In a window of its own, the host has to see a report from its beginning to its end.
   const offsets = host.requests.flatMap(({ input }) => {
     const { path, offset } = input as { path: string; offset: number };
     return path === 'long.ui.json' ? offset : [];

@@ -30,8 +30,19 @@ export const officePreview = (path: string, sha256 = ''): Preview => ({
 /** A drawing is a text, and one that could hold a program. */
 const isPicture = (mime: string): boolean => mime.startsWith('image/') && mime !== 'image/svg+xml';
 
-/** Reads a file, or only its first bytes when it is still what was read last. */
-export async function readPreview(api: Bridge, path: string, signal: AbortSignal, last?: Preview): Promise<Preview> {
+interface Options {
+  /** What was read last. As long as that is still the file, only its first bytes are read. */
+  last?: Preview | undefined;
+  /** A window of its own shows the file: the host follows a report from its beginning to its end, to learn its pictures. */
+  isAlone?: boolean;
+}
+
+export async function readPreview(
+  api: Bridge,
+  path: string,
+  signal: AbortSignal,
+  { last, isAlone }: Options = {},
+): Promise<Preview> {
   if (isOfficePath(path)) {
     const { sha256 } = await ask(api, 'output.stat', { path });
     return last?.sha256 === sha256 ? last : officePreview(path, sha256);
@@ -51,8 +62,7 @@ export async function readPreview(api: Bridge, path: string, signal: AbortSignal
   for (let offset = first.nextOffset; offset !== null && offset < totalBytes; offset += first.bytes.length) {
     offsets.push(offset);
   }
-  // The host follows a report from its beginning to its end, to learn which pictures belong to it.
-  const lanes = isUiReport(path) ? 1 : LANES;
+  const lanes = isAlone && isUiReport(path) ? 1 : LANES;
   const rest = await sideBySide(offsets, async (offset) => (await read({ offset, cursor })).bytes, lanes);
   const content = new Blob([first.bytes, ...rest], { type: mime });
   const shown = isPicture(mime) ? { text: '', bytes: content } : { text: await content.text(), bytes: undefined };

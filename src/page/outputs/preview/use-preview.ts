@@ -11,7 +11,7 @@ export interface PreviewView {
 }
 
 /** Shows a file as it is now. It is looked at again whenever `round` is another, as long as somebody can see it. */
-export function usePreview(api: Bridge, path: string | undefined, round: number): PreviewView {
+export function usePreview(api: Bridge, path: string | undefined, round: number, isAlone = false): PreviewView {
   const active = useActive();
   const [view, setView] = useState<PreviewView & { path: string | undefined }>();
   const last = useRef<Preview>(undefined);
@@ -20,7 +20,7 @@ export function usePreview(api: Bridge, path: string | undefined, round: number)
     const ended = new AbortController();
     const { signal } = ended;
     const known = last.current?.path === path ? last.current : undefined;
-    readPreview(api, path, signal, known).then(
+    readPreview(api, path, signal, { last: known, isAlone }).then(
       (preview) => {
         if (signal.aborted) return;
         last.current = preview;
@@ -31,6 +31,6 @@ export function usePreview(api: Bridge, path: string | undefined, round: number)
       },
     );
     return () => ended.abort();
-  }, [api, path, round, active]);
+  }, [api, path, round, isAlone, active]);
   return view && view.path === path ? view : { preview: undefined, error: '' };
 }

@@ -1,4 +1,5 @@
 import type { Row } from '../tables/cell.js';
+import { textWidth } from '../text-width.js';
 import type { Domain, Entry } from './chart-geometry.js';
 import type { Chart } from './chart-rows.js';
 
@@ -50,13 +51,10 @@ export const yIn =
 export const ticksOf = ([low, high]: Domain): number[] =>
   [0, 1, 2, 3, 4].map((part) => low + ((high - low) * part) / 4);
 
-const short = (name: string): string => (name.length > 18 ? `${name.slice(0, 17)}…` : name);
+const short = (name: string): string =>
+  name.length > 18 ? `${name.slice(0, 17).replace(/[\ud800-\udbff]$/, '')}…` : name; // half a character would be none
 
-const widest = (names: readonly string[]): number =>
-  Math.max(
-    64,
-    ...names.map((name) => [...short(name)].reduce((sum, letter) => sum + (letter.charCodeAt(0) > 255 ? 11 : 7), 16)),
-  );
+const widest = (names: readonly string[]): number => Math.max(64, ...names.map((name) => textWidth(short(name)) + 16));
 
 /** All where there is room for all; else a few, and always the last, which stands lower than its neighbour. */
 function labelsOf(names: readonly string[], isDense: boolean, step: number): Label[] {
@@ -65,16 +63,19 @@ function labelsOf(names: readonly string[], isDense: boolean, step: number): Lab
   return names.flatMap((full, row) => {
     if (row % every !== 0 && row !== last) return [];
     const text = short(full);
-    const lines = text.length * 8 > every * step ? halves(text) : [text];
+    const lines = textWidth(text) > every * step ? halves(text) : [text];
     return { row, lines, full, isLower: row === last && !isDense && names.length > 6 };
   });
 }
 
-/** Broken at the blank that is nearest to the middle. */
+/** Broken at the blank that is nearest to the middle, or right there: Chinese has no blanks. */
 function halves(text: string): string[] {
   const blanks = [...text.matchAll(/ /g)].map(({ index }) => index);
-  const [middle] = blanks.sort((a, b) => Math.abs(a - text.length / 2) - Math.abs(b - text.length / 2));
-  return middle ? [text.slice(0, middle), text.slice(middle + 1)] : [text];
+  const [blank] = blanks.sort((a, b) => Math.abs(a - text.length / 2) - Math.abs(b - text.length / 2));
+  if (blank) return [text.slice(0, blank), text.slice(blank + 1)];
+  const letters = [...text];
+  const middle = Math.ceil(letters.length / 2);
+  return [letters.slice(0, middle).join(''), letters.slice(middle).join('')];
 }
 
 /** Consecutive entries, cut wherever data is missing. */

@@ -97,6 +97,12 @@ test('prices widen the axis, and a volume has its own part of the drawing', () =
 test.each([
   ['a few names', ['a', 'b'], 760, ['a', 'b']],
   ['many names: all of them, in a wider drawing', [...'abcdefgh'], 760, [...'abcdefgh']],
+  [
+    'Chinese names, broken in the middle',
+    ['台北總部大樓資料中心', ...'abcde'],
+    760,
+    ['台北總部大 樓資料中心', ...'abcde'],
+  ],
   ['long names, cut short', Array.from({ length: 7 }, (_, n) => `${n} of a very long name`), 1_202, undefined],
   ['Chinese names, which are wider', Array.from({ length: 7 }, (_, n) => `${n}${'名'.repeat(9)}`), 1_034, undefined],
 ])('below a chart stand %s', (_what, names, width, labels) => {

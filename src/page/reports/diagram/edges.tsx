@@ -1,4 +1,5 @@
 import { useId } from 'react';
+import { textWidth } from '../text-width.js';
 import { type DiagramLayout, type Edge, type Graph, nodeHeight, nodeWidth } from './diagram-layout.js';
 import { edgePath } from './edge-path.js';
 import { INDIGO, statusColors } from './node-kinds.js';
@@ -56,7 +57,7 @@ export function Edges({ edges, layout, selected, isNetwork }: Props & { isNetwor
       {edges.map((edge) => {
         const { id, path, x, y, label, status, dashed } = edge;
         const isLit = selected !== undefined && touchesNode(edge, selected);
-        const width = Math.min(160, 7 * (label?.length ?? 0) + 16);
+        const width = Math.min(160, textWidth(label ?? '') + 16);
         return (
           <g key={id} opacity={isDimmed(edge, selected) ? 0.18 : 1}>
             <path

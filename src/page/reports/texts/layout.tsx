@@ -1,6 +1,6 @@
 import { type ReactNode, use } from 'react';
 import { classes } from '../../shared/kit/classes.js';
-import { Depth, Title } from '../panel.js';
+import { Depth, frame, Title } from '../panel.js';
 import type { PropsOf } from '../props-of.js';
 
 const directions = {
@@ -35,7 +35,7 @@ export const ReportCard = ({ title, description, children }: PropsOf<'ReportCard
       data-wide
       className={classes(
         'grid min-w-0 grid-cols-1 content-start gap-4',
-        depth === 0 && 'rounded-lg border border-line bg-raised p-4 [--ground:var(--color-raised)]',
+        depth === 0 && frame,
         depth > 0 && 'border-l-2 border-line pl-4',
       )}
     >

@@ -6,14 +6,15 @@ import type { PropsOf } from '../props-of.js';
 import { tones } from './notes.js';
 
 export function Metric({ label, value, unit, change, status }: PropsOf<'Metric'>) {
-  const isLong = String(value).length > 20;
+  const { length } = String(value);
+  const size = length > 20 ? 'text-xl' : length > 6 ? 'text-xl @min-[220px]:text-2xl' : 'text-2xl';
   return (
-    <div className="grid min-w-0 content-start gap-1 rounded-lg border border-line bg-raised px-4 py-3">
+    <div className="@container grid min-w-0 content-start gap-1 rounded-lg border border-line bg-raised px-4 py-3">
       <div className="flex min-h-5 flex-wrap items-start justify-between gap-x-2">
         <p className="min-w-0 grow basis-16 text-xs leading-5 font-medium wrap-anywhere text-ink-3">{label}</p>
         {status && <Badge>{status}</Badge>}
       </div>
-      <p className={classes('font-semibold wrap-anywhere tabular-nums', isLong ? 'text-xl' : 'text-2xl')}>
+      <p className={classes('font-semibold wrap-anywhere tabular-nums', size)}>
         {String(value)}
         {unit && <span className="text-lg font-normal text-ink-2"> {unit}</span>}
       </p>
