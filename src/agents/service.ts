@@ -15,5 +15,6 @@ export { agentResourceIssues } from './readiness/resource-issues.js';
 export { inputWarnings } from './readiness/selected-inputs.js';
 export { resourceSelectionWarnings } from './readiness/selection-warnings.js';
 export { AgentSessions, type BegunSession } from './sessions/agent-sessions.js';
+export type { SessionRequest } from './sessions/session-choice.js';
 export { cleanSessionsHourly } from './sessions/session-cleanup.js';
 export { ResourceUploads } from './uploads/resource-uploads.js';

@@ -1,3 +1,4 @@
+import type { AgentContext } from '../contracts/agents/agent-context.js';
 import type { ConnectionStore } from './accounts/connection-store.js';
 import { ConnectedDataAccess } from './consent/access-gate.js';
 import { AuthorizedConnectionReads, type ReadResults } from './consent/authorized-reads.js';
@@ -16,8 +17,11 @@ export interface ConnectedAccounts {
   readonly guard: ConnectedDataAccess['read'];
   /** The data of connectors, for a run. */
   readonly connectors: Pick<AuthorizedConnectionReads, 'read' | 'result'>;
-  /** Ends what the run has begun at outside services, and forgets what it has read. */
-  release(executionId: string): void;
+  /**
+   * Ends what the run has begun at outside services, and forgets what it has read there. Pages of connectors are forgotten
+   * with its context only: it may still go on with them after another read has failed.
+   */
+  release(executionId: string, context?: AgentContext): void;
   /** The account of a change that waits for the user's review. */
   connectionOfChange(changeId: string): string | undefined;
 }
@@ -32,11 +36,15 @@ export function connectAccounts(services: ConnectedServices): ConnectedAccounts 
   const { connectionStore, transports, connectionResults } = services;
   const disclosure = new ConnectionDisclosure(services);
   const access = new ConnectedDataAccess(disclosure);
+  const connectors = new AuthorizedConnectionReads(connectionResults, disclosure);
   return {
     disclosure,
     guard: (...call) => access.read(...call),
-    connectors: new AuthorizedConnectionReads(connectionResults, disclosure),
-    release: (executionId) => releaseOwner(transports, executionId),
+    connectors,
+    release(executionId, context) {
+      releaseOwner(transports, executionId);
+      if (context) connectors.forget(context, executionId);
+    },
     connectionOfChange: (changeId) => connectionStore.state.changes.find(({ id }) => id === changeId)?.connectionId,
   };
 }

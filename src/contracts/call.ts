@@ -9,6 +9,8 @@ export interface AgentRequestContext {
   readonly root: string | undefined;
   /** The accounts whose data the run has seen so far. */
   readonly connectionSources: ConnectionBindingsSchema;
+  /** Whether account data may go to its model. Without it, it may. */
+  readonly mayHearOfAccounts?: () => Promise<boolean>;
 }
 
 /** What the host knows of a request beside its input. */

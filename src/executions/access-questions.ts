@@ -6,7 +6,7 @@ import type { WorkerPool } from './worker-pool.js';
 export type FileAccessAuthorizer = (
   context: AgentContext,
   paths: readonly string[],
-  workspaceDirectory: string | undefined,
+  execution: Pick<Execution, 'profile' | 'workspaceDirectory'> & { readonly id: string },
 ) => boolean | Promise<boolean>;
 export type DisclosureAuthorizer = (
   context: AgentContext,
@@ -21,9 +21,7 @@ export class AccessQuestions {
   constructor(private readonly workers: WorkerPool) {}
 
   async answerFileAccess(execution: Execution, { callId, paths }: WorkerEventOf<'file_access_request'>): Promise<void> {
-    const allowed = await this.#judge(execution, (context) =>
-      this.fileAccess?.(context, paths, execution.workspaceDirectory),
-    );
+    const allowed = await this.#judge(execution, (context) => this.fileAccess?.(context, paths, execution));
     const { id: executionId, target } = execution;
     this.workers.send(target.id, { type: 'file_access_result', executionId, callId, allowed });
   }

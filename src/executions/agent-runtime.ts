@@ -82,6 +82,11 @@ export class AgentRuntime {
     this.#answers.access.disclosure = authorizer;
   }
 
+  /** `release` gives back what an execution holds of others. It is called when that has ended. */
+  setRelease(release: (execution: Execution) => void): void {
+    this.#endings.onEnd = release;
+  }
+
   setOutputDiagnosticsEnabled(isEnabled: () => boolean): void {
     this.#answers.results.diagnosticsEnabled = isEnabled;
   }

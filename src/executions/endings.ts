@@ -16,6 +16,9 @@ export const failed = (code: NonNullable<Ending['failure']>['code'], message = '
 
 /** Stops executions, and ends each exactly once. */
 export class Endings {
+  /** Told of every execution that has ended. */
+  onEnd: (execution: Execution) => void = () => {};
+
   constructor(
     private readonly executions: Executions,
     private readonly workers: WorkerPool,
@@ -64,6 +67,7 @@ export class Endings {
     else this.workers.rest(target.id);
     execution.complete();
     this.publish(terminalEvent(execution));
+    this.onEnd(execution);
   }
 
   /** An unfinished creation of an agent may have changed something already. */

@@ -2,31 +2,43 @@ import { expect, test } from 'vitest';
 import type { ConnectedAccounts } from '../connections/service.js';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
+import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
+import type { EarlierWork } from './earlier-work.js';
 import { fileAccess } from './file-access.js';
-import { agentContext } from './scripted-worker.fixture.js';
+import { agentContext, request } from './scripted-worker.fixture.js';
 
 const source = (digit: number) => ({
   connectionId: `00000000-0000-4000-8000-00000000000${digit}`,
   capabilities: ['mail.read'],
 });
 
-test('an agent reads in its own workspace, and is known to have seen what it reads', async () => {
+test('an agent reads in its own workspace what it may see, and is known to have seen it', async () => {
   const seen: ConnectionBindingsSchema[] = [];
   const guard: ConnectedAccounts['guard'] = async (_context, sources, call, { freshAccess }) => {
     if (!freshAccess) seen.push(await sources());
     return call();
   };
   const context = agentContext();
+  const attribution = { connectionSources: [source(2)], executionId: 'run' };
   const mayRead = fileAccess({
     store: { workspace: () => '/workspace' },
     agents: { get: async () => ({ directory: context.cwd, connectionSources: [source(1)] }) as AgentRecordSchema },
-    outputs: { connectionSourcesForFiles: async () => [source(2)] },
+    outputs: {
+      publishedFiles: async (paths) => paths.map((path) => ({ path, attribution }) as OutputWriteResultSchema),
+      connectionSourcesForFiles: async () => [source(2), source(3)],
+    },
     accounts: { guard },
+    earlierWork: {
+      refusalOf: async ({ id }) => (id === 'stranger' ? 'No.' : undefined),
+      seenInList: (_viewer, sources) => sources.slice(0, 1),
+    } as Partial<EarlierWork> as EarlierWork,
   });
-  expect(await mayRead(context, ['/workspace/a.txt'], '/workspace')).toBe(true);
+  const run = { id: 'reader', profile: request().profile, workspaceDirectory: '/workspace' };
+  expect(await mayRead(context, ['/workspace/a.txt'], run)).toBe(true);
   expect(seen).toEqual([[source(1), source(2)]]);
-  expect(await mayRead(context, ['/workspace/a.txt'], '/elsewhere')).toBe(false);
-  expect(await mayRead({ ...context, cwd: '/moved' }, ['/workspace/a.txt'], '/workspace')).toBe(false);
-  expect(await mayRead({ ...context, ephemeral: true }, ['/anywhere'], undefined)).toBe(true);
+  expect(await mayRead(context, ['/workspace/a.txt'], { ...run, id: 'stranger' })).toBe(false);
+  expect(await mayRead(context, ['/workspace/a.txt'], { ...run, workspaceDirectory: '/elsewhere' })).toBe(false);
+  expect(await mayRead({ ...context, cwd: '/moved' }, ['/workspace/a.txt'], run)).toBe(false);
+  expect(await mayRead({ ...context, ephemeral: true }, ['/anywhere'], { ...run, workspaceDirectory: '' })).toBe(true);
   expect(seen).toHaveLength(1);
 });

@@ -1,29 +1,36 @@
 import type { AgentStore } from '../agents/service.js';
 import type { ConnectedAccounts } from '../connections/service.js';
 import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
+import type { OutputStore } from '../outputs/service.js';
 import type { SettingsStore } from '../settings/service.js';
 import type { FileAccessAuthorizer } from './access-questions.js';
+import { type EarlierWork, workOf } from './earlier-work.js';
 
 export interface FileAccessServices {
   readonly store: Pick<SettingsStore, 'workspace'>;
   readonly agents: Pick<AgentStore, 'get'>;
-  /** Knows whose data went into the published files. */
-  readonly outputs: {
-    connectionSourcesForFiles(paths: readonly string[], workspace: string): Promise<ConnectionBindingsSchema>;
-  };
+  readonly outputs: Pick<OutputStore, 'publishedFiles' | 'connectionSourcesForFiles'>;
   readonly accounts: Pick<ConnectedAccounts, 'guard'>;
+  readonly earlierWork: EarlierWork;
 }
 
 /** Agents read files of the selected workspace only. A run that reads what came from an account counts as having seen it. */
 export const fileAccess =
-  ({ store, agents, outputs, accounts }: FileAccessServices): FileAccessAuthorizer =>
-  async (context, paths, workspace) => {
+  ({ store, agents, outputs, accounts, earlierWork }: FileAccessServices): FileAccessAuthorizer =>
+  async (context, paths, { id, profile, workspaceDirectory: workspace }) => {
     if (context.ephemeral) return true;
-    if (workspace !== store.workspace()) return false;
+    if (workspace === undefined || workspace !== store.workspace()) return false;
     const { directory, connectionSources = [] } = await agents.get(context.id);
     if (directory !== context.cwd) return false;
-    const sources = async () =>
-      mergeConnectionSources(connectionSources, await outputs.connectionSourcesForFiles(paths, workspace));
+
+    const works = (await outputs.publishedFiles(paths, workspace)).map(workOf);
+    const viewer = { id, profile, agentContext: context };
+    for (const work of works) if ((await earlierWork.refusalOf(viewer, work)) !== undefined) return false;
+    const sources = async () => {
+      const below = await outputs.connectionSourcesForFiles(paths, workspace);
+      const listed = earlierWork.seenInList(viewer, mergeConnectionSources(connectionSources, below));
+      return works.reduce<ConnectionBindingsSchema>((all, work) => mergeConnectionSources(all, work.sources), listed);
+    };
     await accounts.guard(context, sources, async () => {}, { freshAccess: false });
     return true;
   };

@@ -1,4 +1,5 @@
 export { AgentRuntime } from './agent-runtime.js';
+export { EarlierWork, type Work, workOf } from './earlier-work.js';
 export type { Execution } from './execution.js';
 export { ExecutionRecords } from './execution-records.js';
 export { fileAccess } from './file-access.js';

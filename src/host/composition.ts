@@ -32,7 +32,7 @@ import { pricingHandlers } from '../executions/operations/pricing.js';
 import { resultHandlers } from '../executions/operations/results.js';
 import { routingHandlers } from '../executions/operations/routing.js';
 import { toolHandlers } from '../executions/operations/tools.js';
-import { fileAccess } from '../executions/service.js';
+import { EarlierWork, fileAccess } from '../executions/service.js';
 import type { Disposal } from '../kernel/disposal.js';
 import { codexAuthHandlers } from '../models/operations/codex-auth.js';
 import { providerHandlers } from '../models/operations/models.js';
@@ -133,9 +133,11 @@ export async function openOperations(directory: string, parts: Disposal, ground:
     status: (executionId) => runtime.status(executionId),
   });
   runtime.setOutputDiagnosticsEnabled(() => store.get().outputDiagnostics);
-  runtime.setFileAccessAuthorizer(fileAccess(services));
+  const earlierWork = new EarlierWork(services);
+  runtime.setFileAccessAuthorizer(fileAccess({ ...services, earlierWork }));
   runtime.setDisclosureAuthorizer((context, destination) => accounts.disclosure.authorizeModel(context, destination));
-  runtime.setOperationInvoker(agentOperationInvoker({ ...services, registry, invoke }));
+  runtime.setRelease(({ id, agentContext }) => accounts.release(id, agentContext));
+  runtime.setOperationInvoker(agentOperationInvoker({ ...services, earlierWork, registry, invoke }));
 
   return {
     invoke,

@@ -228,7 +228,11 @@ export async function openServices(
   const outputDesktop = shell.service && shell.outputs;
   const reports =
     outputDesktop &&
-    new OutputReports(directory, { outputs, desktop: outputDesktop.reports, model: reportModel(runtime) });
+    new OutputReports(directory, {
+      outputs,
+      desktop: outputDesktop.reports,
+      model: reportModel(runtime, providers.catalog),
+    });
 
   const isBusy = (agentId: string) => marks.deleting.has(agentId) || runtime.isBusy(agentId);
 

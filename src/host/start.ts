@@ -50,7 +50,7 @@ export async function start(
   parts.ownFront('windows', shell, (shell) => shell.close());
 
   // The browser starts meanwhile, so the larger half of the program is loaded only now.
-  const { openOperations } = await import('./composition.js');
+  const [{ openOperations }] = await Promise.all([import('./composition.js'), shell.answering]);
   const { invoke, startSchedules } = await openOperations(directory, parts, { store, shell, version, fork, outside });
   door.open(invoke);
   startSchedules();

@@ -40,13 +40,22 @@ const edit = (key: string, revision: number, ...edits: [string, string][]) =>
   memory.save({ ...quoted(key, revision), edits: edits.map(([oldText, newText]) => ({ oldText, newText })) });
 const refused = (code: string, message: string) => expect.objectContaining({ code, message });
 
+test('what a run with accounts has noted is not for every model', async () => {
+  const connectionSources = [{ connectionId: crypto.randomUUID(), capabilities: ['mail.read'] }];
+  await save('tone', 'Be brief.', 0);
+  await memory.save({ ...quoted('boss', 1), text: 'Ada.' }, { executionId: 'run', connectionSources });
+  await edit('boss', 2, ['Ada', 'Ida']);
+  expect(await memory.snapshot(agentId, async () => false)).toMatchObject({ content: '## tone\nBe brief.' });
+  expect(await memory.snapshot(agentId, async () => true)).toMatchObject({ content: expect.stringContaining('Ida') });
+});
+
 test('a change takes place at the revision that its author has read, and nowhere else', async () => {
   const empty = { agentId, revision: 0, legacyImport: 'complete', content: '', nextOffset: 0, complete: true };
   expect(await read()).toEqual(empty);
   const writers = await Promise.allSettled(['a', 'b', 'c'].map((text) => save('report', text, 0)));
   expect(writers.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'rejected']);
   await save('tone', 'Be $& brief.', 1);
-  await memory.save({ ...quoted('report', 2), text: 'Use HTML.' }, 'run-1');
+  await memory.save({ ...quoted('report', 2), text: 'Use HTML.' }, { executionId: 'run-1', connectionSources: [] });
   // Each edit finds what the one before has left, and "$&" is text like any other.
   await edit('tone', 3, ['brief', 'kind'], ['kind.', "$' polite."]);
   expect(await read(0, 4)).toMatchObject({ revision: 4, content: "## report\nUse HTML.\n\n## tone\nBe $& $' polite." });

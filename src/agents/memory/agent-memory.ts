@@ -13,7 +13,7 @@ import { cutText } from '../../kernel/text.js';
 import type { AgentStore } from '../agent-store.js';
 import { refuseCredentials } from './credentials.js';
 import { firstMemory } from './legacy-decisions.js';
-import { withoutForgotten, withSaved } from './memory-changes.js';
+import { type AskingRun, withoutForgotten, withSaved } from './memory-changes.js';
 import { type MemorySchema, memoryFile, renderedMemory } from './memory-file.js';
 
 /** What a page may take as JSON text. */
@@ -25,24 +25,30 @@ export class AgentMemory {
 
   constructor(private readonly agents: Pick<AgentStore, 'access'>) {}
 
-  async read({ agentId, offset, expectedRevision }: MemoryReadSchema): Promise<MemoryPageSchema> {
+  /** Without `ofAccounts`, what may hold account data is left out: not every model may hear of that. */
+  async read(
+    { agentId, offset, expectedRevision }: MemoryReadSchema,
+    ofAccounts: () => Promise<boolean> = async () => true,
+  ): Promise<MemoryPageSchema> {
     const { revision, legacyImport, entries } = await this.#revise(agentId, (memory) => memory);
     if (expectedRevision !== undefined && expectedRevision !== revision) {
       throw conflict('Memory changed; restart reading at offset 0.');
     }
-    return { agentId, revision, legacyImport, ...pageOf(renderedMemory(entries), offset) };
+    const open = entries.filter(({ source }) => !source.sawAccounts);
+    const shown = open.length === entries.length || (await ofAccounts()) ? entries : open;
+    return { agentId, revision, legacyImport, ...pageOf(renderedMemory(shown), offset) };
   }
 
   /** The first page, for the prompt of an execution. */
-  async snapshot(agentId: string): Promise<MemorySnapshot> {
-    const { revision, content, complete, legacyImport } = await this.read({ agentId, offset: 0 });
+  async snapshot(agentId: string, ofAccounts?: () => Promise<boolean>): Promise<MemorySnapshot> {
+    const { revision, content, complete, legacyImport } = await this.read({ agentId, offset: 0 }, ofAccounts);
     return { revision, content, complete, legacyImport };
   }
 
-  /** `executionId` names the run whose agent asks; the user's own requests have none. */
-  async save(request: MemorySaveSchema, executionId?: string): Promise<MemorySavedSchema> {
+  /** The user's own requests have no run. */
+  async save(request: MemorySaveSchema, run?: AskingRun): Promise<MemorySavedSchema> {
     refuseCredentials(request.sourceQuote, request.text ?? '');
-    const saved = await this.#change(request, (memory) => withSaved(memory, request, executionId));
+    const saved = await this.#change(request, (memory) => withSaved(memory, request, run));
     return { ...saved, action: 'saved' };
   }
 

@@ -1,4 +1,5 @@
 import type { MemoryForgetSchema, MemorySaveSchema } from '../../contracts/agents/memory.js';
+import type { AgentRequestContext } from '../../contracts/call.js';
 import { AgentStoreError } from '../../kernel/errors.js';
 import { sha256 } from '../../kernel/json.js';
 import { refuseCredentials } from './credentials.js';
@@ -10,17 +11,24 @@ const MAX_RENDERED_BYTES = 16_000;
 const MAX_ENTRY_BYTES = 2 ** 20;
 const MAX_EVENTS = 200;
 
+/** The run whose agent asks for a change. */
+export type AskingRun = Pick<AgentRequestContext, 'executionId' | 'connectionSources'>;
+
 /** The memory with one entry written. An entry that is replaced keeps its place. */
-export function withSaved(memory: MemorySchema, request: MemorySaveSchema, executionId?: string): MemorySchema {
+export function withSaved(memory: MemorySchema, request: MemorySaveSchema, run?: AskingRun): MemorySchema {
   const { key, sourceQuote: quote } = request;
+  const { executionId, connectionSources = [] } = run ?? {};
   const position = memory.entries.findIndex((entry) => entry.key === key);
-  const text = request.text ?? edited(memory.entries[position]?.text, request.edits ?? []);
+  const earlier = memory.entries[position];
+  const text = request.text ?? edited(earlier?.text, request.edits ?? []);
   if (text.trim() === '') throw invalid('Use forget to remove an entire memory entry.');
   refuseCredentials(text);
   if (Buffer.byteLength(text) > MAX_ENTRY_BYTES) throw invalid('Memory entry is too large.');
 
   const updatedAt = new Date().toISOString();
-  const entry = { key, text, updatedAt, source: { quote, ...(executionId !== undefined && { executionId }) } };
+  const sawAccounts = connectionSources.length > 0 || (request.text === undefined && earlier?.source.sawAccounts);
+  const source = { quote, ...(executionId !== undefined && { executionId }), ...(sawAccounts && { sawAccounts }) };
+  const entry = { key, text, updatedAt, source };
   const entries = position < 0 ? [...memory.entries, entry] : memory.entries.with(position, entry);
   const own = entries.filter((kept) => kept.key !== LEGACY_KEY);
   if (entries.length > MAX_ENTRIES || Buffer.byteLength(renderedMemory(own)) > MAX_RENDERED_BYTES) {

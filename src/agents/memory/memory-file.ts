@@ -7,7 +7,12 @@ const EntrySchema = z.object({
   text: z.string(),
   updatedAt: z.string(),
   /** The words of the user that asked for it, and the run whose agent heard them. */
-  source: z.object({ quote: z.string(), executionId: z.string().optional() }),
+  source: z.object({
+    quote: z.string(),
+    executionId: z.string().optional(),
+    /** That run had seen data of connected accounts, so the text may hold some. */
+    sawAccounts: z.boolean().optional(),
+  }),
 });
 
 const EventSchema = z.object({

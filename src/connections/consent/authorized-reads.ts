@@ -74,6 +74,11 @@ export class AuthorizedConnectionReads {
     });
   }
 
+  /** The run asks for no further page. */
+  forget(context: AgentContext, executionId: string): void {
+    this.results.clearOwner(ownerOf(context, executionId));
+  }
+
   async #assertAccess(
     context: AgentContext,
     { id, capability }: { id: string; capability: string },

@@ -19,6 +19,15 @@ export async function captureConsent(
   return (destination && (await accounts.disclosure.captureApplication(destination))) ?? own;
 }
 
+/** Whether account data may go to the model of the run: only behind HTTPS. */
+export async function mayHearOfAccounts(
+  { services: { catalog } }: AgentDemand,
+  { provider, model }: ModelProfileSchema,
+  consent: ConnectionConsentSchema | null,
+): Promise<boolean> {
+  return consent?.scope === 'application' || (await catalog.destination(provider, model)) !== null;
+}
+
 /** A chosen account that the agent may not use gets no substitute. */
 export function selectAccounts({ services, agent, request }: AgentDemand, consent: ConnectionConsentSchema | null) {
   const accounts = services.connections.list();

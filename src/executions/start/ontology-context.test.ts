@@ -5,7 +5,7 @@ import { findOntologyContext } from './ontology-context.js';
 
 const recorded = [{ connectionId: '00000000-0000-4000-8000-000000000001', capabilities: ['mail.read'] }];
 
-function find(ontology: Partial<WorkspaceOntology>, agent: object = {}, task = 'Who is Ada?') {
+function find(ontology: Partial<WorkspaceOntology>, agent: object = {}, task = 'Who is Ada?', hears = true) {
   const services = {
     ontology: {
       exists: async () => true,
@@ -15,7 +15,7 @@ function find(ontology: Partial<WorkspaceOntology>, agent: object = {}, task = '
     },
   };
   const demand = { services, agent: { id: 'writer', ontologyAccess: 'read', ...agent } } as unknown as AgentDemand;
-  return findOntologyContext(demand, task, []);
+  return findOntologyContext(demand, task, { sources: [], mayHear: async () => hears });
 }
 
 test('what the graph says of the task goes along, with the accounts that it comes from', async () => {
@@ -34,13 +34,14 @@ test('what the graph says of the task goes along, with the accounts that it come
   expect(route).toHaveBeenCalledWith('Who is Ada?', 'writer', true);
 });
 
-test.each<[string, Partial<WorkspaceOntology>, object?, string?]>([
+test.each<[string, Partial<WorkspaceOntology>, object?, string?, boolean?]>([
   ['there is no graph', { exists: async () => false }],
   ['the agent may not use it', {}, { ontologyAccess: 'none' }],
   ['the agent works on code', {}, { coding: {} }],
   ['there is no task', {}, {}, ' '],
+  ['it knows of accounts, and the model may not', {}, {}, 'Who is Ada?', false],
   ['it cannot be read', { connectionSources: () => Promise.reject(new Error('locked')) }],
-])('a run begins without it when %s', async (_, ontology, agent, task) => {
+])('a run begins without it when %s', async (_, ...request) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  expect(await find(ontology, agent, task)).toEqual({ sources: [], context: {} });
+  expect(await find(...request)).toEqual({ sources: [], context: {} });
 });

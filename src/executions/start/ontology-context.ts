@@ -11,13 +11,14 @@ const HINT =
 export async function findOntologyContext(
   { services: { ontology }, agent }: AgentDemand,
   task: string,
-  sources: ConnectionBindingsSchema,
+  { sources, mayHear }: { readonly sources: ConnectionBindingsSchema; readonly mayHear: () => Promise<boolean> },
 ) {
   const nothing = { sources, context: {} };
   if (agent.ontologyAccess === 'none' || agent.coding || task.trim() === '') return nothing;
   try {
     if (agent.id !== 'create-agent' && !(await ontology.exists())) return nothing;
     const recorded = await ontology.connectionSources();
+    if (recorded.length > 0 && !(await mayHear())) return nothing;
     const route = await ontology.route(task, agent.id, recorded.length > 0 || sources.length > 0);
     const isOpen = route.source === 'skill-or-tool';
     const hint = isOpen && route.reason !== 'empty-ontology' ? HINT : undefined;

@@ -1,12 +1,13 @@
-import { whileMarked } from '../../agents/service.js';
+import { type BegunSession, type SessionRequest, whileMarked } from '../../agents/service.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { selectedConnectorIds } from '../../contracts/connections/account-selection.js';
 import { mergeConnectionSources } from '../../contracts/connections/connection-bindings.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
 import { Refusal } from '../../contracts/operation.js';
 import { sessionCompatibilityKey } from '../../formats/session-key.js';
+import { AgentStoreError } from '../../kernel/errors.js';
 import { cutText } from '../../kernel/text.js';
-import { captureConsent, gatherWarnings, selectAccounts } from './accounts.js';
+import { captureConsent, gatherWarnings, mayHearOfAccounts, selectAccounts } from './accounts.js';
 import type { AgentDemand, Demand } from './demand.js';
 import { findOntologyContext } from './ontology-context.js';
 import {
@@ -54,12 +55,18 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
   const accounts = selectAccounts(asked, consent);
   const { resourceWarnings, connectionWarnings } = await gatherWarnings(asked, consent, accounts);
 
-  const conversation = await chooseConversation(asked);
-  undos.push(() => conversation.undo());
+  const given = mergeConnectionSources(call.agent?.connectionSources ?? [], call.handoffSources);
+  let hearing: Promise<boolean> | undefined; // seldom needed, and it can take a sign-in at the provider
+  const mayHear = () => {
+    hearing ??= mayHearOfAccounts(asked, profile, consent);
+    return hearing;
+  };
+  if (given.length > 0 && !(await mayHear())) throw new AgentStoreError('AGENT_PROTECTED', REQUEST_STAYS);
+  const conversation = await chooseConversation(asked, undos, mayHear);
   const uploads = await Uploads.of(agent.directory);
   undos.push(() => uploads.undo()); // before the first file, since only some of them may get stored
 
-  const memory = await services.memory.snapshot(agent.id);
+  const memory = await services.memory.snapshot(agent.id, mayHear);
   const resourceDirectory = await services.resources.materializeVersion({ agent, resources });
   const { resourceSelection: selection } = agent;
   const installed = selection?.plugins.length ? await services.plugins.inventory() : [];
@@ -68,12 +75,11 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
 
   await uploads.store(request.files ?? []);
   const uploadedFiles = (await uploads.names()).map((name) => shownUpload(agent, name));
-  const inherited = mergeConnectionSources(call.agent?.connectionSources ?? [], call.handoffSources);
-  const ontology = await findOntologyContext(
-    asked,
-    task,
-    mergeConnectionSources(agent.connectionSources ?? [], inherited),
-  );
+  const own = agent.connectionSources ?? [];
+  // For other models, what the agent is made of counts as the user's own text: or each chat would end after one turn.
+  const isMarked = own.length > 0 && (await mayHear());
+  const sources = [isMarked ? own : [], given].reduce(mergeConnectionSources, conversation.connectionSources);
+  const ontology = await findOntologyContext(asked, task, { sources, mayHear });
 
   const { brandName } = services.store.get();
   const isUsersMessage = call.userStarted && !call.agent && request.intent === 'conversation';
@@ -128,15 +134,34 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
   return services.runtime.kept(id);
 }
 
-function chooseConversation({ services, agent, request }: AgentDemand) {
+/** What was said of accounts stays away from models that may not hear of them. A run begins another conversation then. */
+async function chooseConversation(
+  { services, agent, request }: AgentDemand,
+  undos: Undo[],
+  mayHear: () => Promise<boolean>,
+): Promise<BegunSession> {
   const { intent, activationScope = 'manual', expectedSessionId: expected, expectedSessionRevision } = request;
-  const continued =
-    intent === 'conversation'
-      ? { scope: 'chat', expected, expectedRevision: expectedSessionRevision }
-      : { scope: activationScope, fresh: agent.new };
   const compatibilityKey = sessionCompatibilityKey(agent);
-  return services.sessions.begin(agent.id, { ...continued, compatibilityKey });
+  const begin = async (continued: Omit<SessionRequest, 'compatibilityKey'>) => {
+    const conversation = await services.sessions.begin(agent.id, { ...continued, compatibilityKey });
+    undos.push(() => conversation.undo());
+    return conversation;
+  };
+  const isChat = intent === 'conversation';
+  const conversation = await begin(
+    isChat
+      ? { scope: 'chat', expected, expectedRevision: expectedSessionRevision }
+      : { scope: activationScope, fresh: agent.new },
+  );
+  if (conversation.connectionSources.length === 0 || (await mayHear())) return conversation;
+  if (isChat) throw new AgentStoreError('AGENT_PROTECTED', CONVERSATION_STAYS);
+  return begin({ scope: activationScope, fresh: true });
 }
+
+const CONVERSATION_STAYS =
+  'This conversation holds data of connected accounts, which goes only to a model behind HTTPS. Choose another model profile for this Agent, or start a new chat.';
+const REQUEST_STAYS =
+  'This request holds data of connected accounts, which goes only to a model behind HTTPS. Choose another model profile for the Agent that is to go on.';
 
 /** Whatever the caller calls the agent, its name and kind are its own. */
 function targetOf({ id, name }: AgentDemand['agent'], brandName: string) {

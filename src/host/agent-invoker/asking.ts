@@ -1,14 +1,22 @@
-import type { AgentSchedules, AgentStore } from '../../agents/service.js';
+import type { AgentStore } from '../../agents/service.js';
 import type { ConnectedAccounts, Connections, VopraAdapter } from '../../connections/service.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { isOperationId } from '../../contracts/catalogue.js';
+import { filterConnectorBindings } from '../../contracts/connections/account-selection.js';
 import type { ErrorCode } from '../../contracts/failure.js';
 import { type Barred, type Operation, Refusal } from '../../contracts/operation.js';
 import type { Registry } from '../../contracts/registry.js';
 import { fitsBorder } from '../../contracts/request.js';
-import type { AgentRuntime, Execution, ExecutionRecords, OperationRequest } from '../../executions/service.js';
+import type {
+  AgentRuntime,
+  EarlierWork,
+  Execution,
+  ExecutionRecords,
+  OperationRequest,
+} from '../../executions/service.js';
 import type { WorkspaceOntology } from '../../ontology/service.js';
 import type { OutputStore } from '../../outputs/service.js';
+import type { Schedules } from '../../schedules/service.js';
 import type { Invoke } from '../invoke.js';
 import { notOffered } from './not-offered.js';
 
@@ -17,14 +25,15 @@ export interface AgentInvokerServices {
   readonly invoke: Invoke;
   readonly registry: Registry;
   readonly agents: Pick<AgentStore, 'get' | 'list' | 'recordResourceSources'>;
-  readonly connections: Pick<Connections, 'list'>;
-  readonly runtime: Pick<AgentRuntime, 'status'>;
+  readonly connections: Pick<Connections, 'list' | 'applicationBindings'>;
+  readonly runtime: Pick<AgentRuntime, 'status' | 'connectionContext'>;
   readonly records: Pick<ExecutionRecords, 'find'>;
   readonly vopra: Pick<VopraAdapter, 'available'>;
-  readonly outputs: Pick<OutputStore, 'connectionSources'>;
+  readonly outputs: Pick<OutputStore, 'connectionSources' | 'published'>;
   readonly ontology: WorkspaceOntology;
   readonly accounts: ConnectedAccounts;
-  readonly schedules: Pick<AgentSchedules, 'hasRun'>;
+  readonly earlierWork: EarlierWork;
+  readonly schedules: Pick<Schedules, 'hasRun' | 'inspect'>;
   /** Throws for what an isolated run must not do. */
   readonly policy: (request: OperationRequest) => void;
 }
@@ -32,7 +41,7 @@ export interface AgentInvokerServices {
 /** The execution for which an agent asks. */
 export type AskingRun = Pick<
   Execution,
-  'id' | 'target' | 'prompt' | 'agentContext' | 'workspaceDirectory' | 'outputDirectory' | 'handoff'
+  'id' | 'target' | 'prompt' | 'profile' | 'agentContext' | 'workspaceDirectory' | 'outputDirectory' | 'handoff'
 >;
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -120,6 +129,19 @@ export class Asking {
 
   consultPolicy(): void {
     this.services.policy(this.request);
+  }
+
+  /** Whether the schedule is that of another agent, which works with accounts. */
+  async schedulesAccounts(): Promise<boolean> {
+    const { input, run, services } = this;
+    const stored = async () => (await services.schedules.inspect(String(input.scheduleId), false)).schedule.agentId;
+    const agentId = typeof input.agentId === 'string' ? input.agentId : await stored().catch(() => run.target.id);
+    if (agentId === run.target.id) return false;
+    const { coding, connections = [], enabledConnectors, resourceSelection } = await services.agents.get(agentId);
+    const approved = services.connections.applicationBindings();
+    const accounts = services.connections.list();
+    const usable = filterConnectorBindings(approved, accounts, enabledConnectors, resourceSelection);
+    return !coding && connections.length + usable.length > 0;
   }
 
   /** Whether this is a run of that system agent, and the agent is still what it says. */

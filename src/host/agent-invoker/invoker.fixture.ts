@@ -5,8 +5,11 @@ import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import type { AgentRequestContext } from '../../contracts/call.js';
 import type { Envelope } from '../../contracts/failure.js';
 import { registry } from '../../contracts/families.js';
+import type { ScheduleSchema } from '../../contracts/schedules/schedule.js';
+import { EarlierWork } from '../../executions/earlier-work.js';
 import { Execution } from '../../executions/execution.js';
 import { agentContext, request } from '../../executions/scripted-worker.fixture.js';
+import { AgentStoreError } from '../../kernel/errors.js';
 import { noOntology } from '../../ontology/service.js';
 import type { AgentInvokerServices } from './asking.js';
 import { agentOperationInvoker } from './invoker.js';
@@ -15,12 +18,22 @@ export const mailAccount = '00000000-0000-4000-8000-000000000001';
 export const databaseAccount = '00000000-0000-4000-8000-000000000002';
 
 const system = ['dar-idovad', 'create-agent'];
-const agents = [...system, 'writer'].map(
-  (id) => ({ id, directory: `/agents/${id}`, ownership: system.includes(id) ? 'system' : 'user' }) as AgentRecordSchema,
+const agents = [...system, 'writer', 'reader'].map(
+  (id) =>
+    ({
+      ...{ id, directory: `/agents/${id}`, ownership: system.includes(id) ? 'system' : 'user' },
+      enabledConnectors: id === 'reader' ? ['standard-mail'] : [],
+    }) as AgentRecordSchema,
 );
 const account = { label: '', auth: 'authorized', enabled: true, revision: 1 } as const;
 const unexpected = (): never => {
   throw new Error('Nobody should ask for this.');
+};
+
+const records = {
+  async find(): Promise<never> {
+    throw new AgentStoreError('AGENT_NOT_FOUND', 'No run has left anything.');
+  },
 };
 
 /** What of the run a test changes; `as` names the agent that runs. */
@@ -46,18 +59,27 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
       recordResourceSources: unexpected,
     },
     connections: {
+      applicationBindings: () => [{ connectionId: mailAccount, capabilities: ['mail.read'] }],
       list: () => [
         { ...account, id: mailAccount, connectorId: 'standard-mail' },
         { ...account, id: databaseAccount, connectorId: 'sql-sqlite' },
       ],
     },
-    runtime: { status: unexpected },
-    records: { find: unexpected },
+    runtime: { status: unexpected, connectionContext: () => undefined },
+    records,
     vopra: noVopra,
-    outputs: { connectionSources: async () => [] },
+    outputs: { connectionSources: async () => [], published: async () => [] },
     ontology: noOntology,
     accounts: noAccounts,
-    schedules: { hasRun: async (scheduleId) => scheduleId === 'own' },
+    earlierWork: new EarlierWork({
+      accounts: noAccounts,
+      catalog: { destination: async () => null },
+      records,
+    }),
+    schedules: {
+      hasRun: async (scheduleId) => scheduleId === 'own',
+      inspect: async (scheduleId) => ({ schedule: { agentId: scheduleId } as ScheduleSchema, runs: [] }),
+    },
     policy: () => {},
     ...changes,
   });

@@ -96,6 +96,18 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     ['schedules.control', { scheduleId: 'own', action: 'stop' }],
     ['schedules.control', { scheduleId: 'own', action: 'pause' }],
   ],
+  [
+    'no other Agent starts it',
+    ['schedules.create', { agentId: 'reader' }],
+    ['schedules.create', { agentId: 'reader' }],
+    {},
+    { as: 'reader' },
+  ],
+  [
+    'no other Agent starts it',
+    ['schedules.control', { scheduleId: 'reader', action: 'resume' }],
+    ['schedules.control', { scheduleId: 'reader', action: 'pause' }],
+  ],
   ['reuse the application account', ['connections.remove'], ['connections.inspect']],
   ['user-only login card', ['vopra.auth.login'], ['vopra.auth.status']],
   ['Enter API keys', ['provider.key.save'], ['provider.status']],

@@ -180,6 +180,12 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     code: 'INVALID_REQUEST',
     refuse: 'Cancel or delete this running schedule from the UI or another Agent.',
   },
+  {
+    on: /^schedules\.(create|update|control)$/,
+    when: async (asking) => (asking.input.action ?? 'resume') === 'resume' && (await asking.schedulesAccounts()),
+    refuse:
+      'This Agent works with connected accounts, and no other Agent starts it. The user sets up its schedule in the application, or asks the Agent itself for one.',
+  },
   barred('size'),
   { on: every, everyone, answer: (asking) => void asking.consultPolicy() },
   {

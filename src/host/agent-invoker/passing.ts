@@ -7,7 +7,7 @@ import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OperationRequest } from '../../executions/service.js';
 import type { Asking } from './asking.js';
-import { sourcesOfOutputs, sourcesOfRequest, sourcesOfRun } from './sources.js';
+import { refuseWorkOfOthers, sourcesOfRequest, sourcesOfRun, sourcesOfWork } from './sources.js';
 
 /** Has a permitted request answered. */
 export function passOn(asking: Asking): Promise<Envelope> {
@@ -32,7 +32,7 @@ export function administer(asking: Asking): Promise<Envelope> {
   const isAttributed =
     /^agents\.(capabilities\.|create$|update$)|^connections\.|^(output\.write|execution\.start|skills\.library\.import)$/;
   return guarded(asking, {
-    sources: async () => mergeConnectionSources(sourcesOfRun(asking), await sourcesOfOutputs(asking)),
+    sources: async () => mergeConnectionSources(sourcesOfRun(asking), await sourcesOfWork(asking)),
     call: async () => {
       await traceResources(asking);
       return invoke(asking, asking.request, isAttributed.test(asking.operation));
@@ -52,7 +52,13 @@ interface GuardedCall {
 async function guarded(asking: Asking, { sources, call, freshAccess, failed }: GuardedCall): Promise<Envelope> {
   const { accounts } = asking.services;
   try {
-    return await accounts.guard(asking.run.agentContext, sources, call, { freshAccess });
+    const show = async () => {
+      await refuseWorkOfOthers(asking);
+      const answer = await call();
+      await refuseWorkOfOthers(asking); // the run that is shown can have read an account meanwhile
+      return answer;
+    };
+    return await accounts.guard(asking.run.agentContext, sources, show, { freshAccess });
   } catch (error) {
     if (error instanceof Refusal) throw error;
     console.error(`${asking.operation} could not be answered for ${asking.run.target.id}:`, error);
@@ -71,6 +77,7 @@ const requestContext = (asking: Asking): AgentRequestContext => ({
   workspace: asking.run.workspaceDirectory,
   root: asking.run.outputDirectory,
   connectionSources: sourcesOfRun(asking),
+  mayHearOfAccounts: () => asking.services.earlierWork.mayHear(asking.run),
 });
 
 /** Another agent's files now hold what this run has seen of connected accounts. */
