@@ -1,3 +1,4 @@
+import type { LookupFunction } from 'node:net';
 import type { Dispatcher } from 'undici';
 import type { Model, StreamOptions } from '../types.js';
 import { beginningOf, SilenceWatch, watchedBody } from './provider-stream.js';
@@ -13,26 +14,35 @@ const PROXY_VARIABLES = ['http_proxy', 'https_proxy', 'no_proxy'];
 
 let current: { proxies: string; dispatcher: Dispatcher } | undefined;
 
+const proxiesNow = (): string =>
+  PROXY_VARIABLES.map((name) => process.env[name] ?? process.env[name.toUpperCase()]).join('\n');
+const hasProxy = (proxies = proxiesNow()): boolean => proxies.trim() !== '';
+
 /** Connections that go through the proxy which the environment names, read again when it changes. */
 async function dispatcher(): Promise<Dispatcher> {
-  const proxies = PROXY_VARIABLES.map((name) => process.env[name] ?? process.env[name.toUpperCase()]).join('\n');
-  if (current?.proxies !== proxies) current = { proxies, dispatcher: await connections(proxies.trim() !== '') };
+  const proxies = proxiesNow();
+  if (current?.proxies !== proxies) current = { proxies, dispatcher: await connections(hasProxy(proxies)) };
   return current.dispatcher;
 }
 
-async function connections(hasProxy: boolean): Promise<Dispatcher> {
+async function connections(hasProxy: boolean, lookup?: LookupFunction): Promise<Dispatcher> {
+  const options = { ...LIMITS, ...(lookup && { connect: { lookup } }) };
   if (hasProxy) {
     const { default: undici } = await import('undici');
-    return new undici.EnvHttpProxyAgent(LIMITS);
+    return new undici.EnvHttpProxyAgent(options);
   }
   // All of the package takes three times as long to load, and the first answer of a session waits for it.
   const { default: Agent } = await import('undici/lib/dispatcher/agent.js');
-  return new Agent(LIMITS);
+  return new Agent(options);
 }
 
-/** The platform's fetch through the proxy that the environment names. It follows no redirect: a secret would go along. */
-export async function proxiedFetch(url: string, init: Init): Promise<Response> {
-  return fetch(url, { ...init, redirect: 'manual', dispatcher: await dispatcher() } as Init);
+/**
+ * The platform's fetch through the proxy that the environment names. It follows no redirect: a secret would go along.
+ * For what does not go through a proxy, `lookup` can say where a name leads.
+ */
+export async function proxiedFetch(url: string, init: Init, lookup?: LookupFunction): Promise<Response> {
+  const through = await (lookup ? connections(hasProxy(), lookup) : dispatcher());
+  return fetch(url, { ...init, redirect: 'manual', dispatcher: through } as Init);
 }
 
 /**

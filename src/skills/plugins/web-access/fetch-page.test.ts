@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { fetchPage } from './fetch-page.js';
+import { publicLookup } from './public-address.js';
 import { serveTheWeb, type WebPage } from './web.fixture.js';
 
 const pages: Record<string, WebPage> = {
@@ -50,4 +51,9 @@ test.each([
   'http://[::ffff:10.0.0.1]/',
 ])('refuses %s', async (address) => {
   await expect(fetchPage(address)).rejects.toThrow(/is no address of the public web|is refused/);
+});
+
+test('refuses a name that leads to this computer, whatever was found for it before', async () => {
+  const found = new Promise((resolve) => publicLookup('localhost', { all: true }, resolve));
+  expect(await found).toMatchObject({ message: expect.stringContaining('localhost is refused') });
 });

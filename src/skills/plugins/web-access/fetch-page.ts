@@ -2,7 +2,7 @@ import { proxiedFetch } from '@ulmira/pi-runtime';
 import sanitize from 'sanitize-html';
 import { FetchError, type FetchedResponse, fetchWhole } from '../../../kernel/fetch.js';
 import { cutText } from '../../../kernel/text.js';
-import { publicAddress } from './public-address.js';
+import { publicAddress, publicLookup } from './public-address.js';
 
 const TIMEOUT_MS = 30_000;
 const MAX_BYTES = 5 * 2 ** 20;
@@ -26,11 +26,11 @@ export async function fetchPage(address: string, signal?: AbortSignal): Promise<
 
 /** Each address on the way is judged like the first. */
 async function follow(address: string, signal?: AbortSignal): Promise<{ url: URL; response: FetchedResponse }> {
-  const { HTTPS_PROXY, HTTP_PROXY, https_proxy = HTTPS_PROXY, http_proxy = HTTP_PROXY } = process.env;
+  const fetch = (url: string, init: RequestInit) => proxiedFetch(url, init, publicLookup);
   let next = address;
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
-    const url = await publicAddress(next, !!(https_proxy || http_proxy));
-    const request = { timeoutMs: TIMEOUT_MS, maxBytes: MAX_BYTES, signal, fetch: proxiedFetch };
+    const url = publicAddress(next);
+    const request = { timeoutMs: TIMEOUT_MS, maxBytes: MAX_BYTES, signal, fetch };
     try {
       return { url, response: await fetchWhole(url, request) };
     } catch (error) {

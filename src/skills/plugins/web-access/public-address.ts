@@ -1,5 +1,5 @@
-import { lookup } from 'node:dns/promises';
-import { BlockList, isIP } from 'node:net';
+import { type LookupAddress, lookup } from 'node:dns';
+import { BlockList, isIP, type LookupFunction } from 'node:net';
 
 /** Addresses that lead to this computer or its own network, where services trust whoever asks. */
 const closed = new BlockList();
@@ -26,18 +26,22 @@ for (const [network, prefix] of [
 
 const isClosed = (address: string): boolean => closed.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4');
 
-/** Gives the address when it may be fetched. Behind a proxy only the proxy knows where a name leads. */
-export async function publicAddress(address: string, hasProxy: boolean): Promise<URL> {
+const refusal = (host: string) => new Error(`${host} is refused: it belongs to this computer or its own network.`);
+
+/** Gives the address when it may be fetched. Where its name leads is judged when the connection is made. */
+export function publicAddress(address: string): URL {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   if (!url || !['http:', 'https:'].includes(url.protocol) || url.username || url.password) {
     throw new Error(`${address} is no address of the public web.`);
   }
   const host = url.hostname.replace(/^\[|\]$/g, '');
-  const isLocalName = /(?:^|\.)localhost\.?$/i.test(host);
-  const found = isIP(host) || hasProxy ? [] : await lookup(host, { all: true });
-  const places = isIP(host) ? [host] : found.map((place) => place.address);
-  if (isLocalName || places.some(isClosed)) {
-    throw new Error(`${url.host} is refused: it belongs to this computer or its own network.`);
-  }
+  if (/(?:^|\.)localhost\.?$/i.test(host) || (isIP(host) && isClosed(host))) throw refusal(url.host);
   return url;
 }
+
+/** Finds where a name leads, for the connection itself: the next look could get another answer. */
+export const publicLookup: LookupFunction = (host, options, done) =>
+  lookup(host, options, (error, found: string | LookupAddress[] = [], family) => {
+    const places = typeof found === 'string' ? [found] : found.map(({ address }) => address);
+    done(places.some(isClosed) ? refusal(host) : error, found, family);
+  });
