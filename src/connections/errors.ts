@@ -10,10 +10,12 @@ const codes = {
   limit: 'INVALID_REQUEST',
 } as const satisfies Readonly<Record<string, ErrorCode>>;
 
+const FULL = 'The application keeps no more of these: their limit is reached.';
+
 /** Refuses a change of accounts, or of what belongs to them. */
 export class ConnectionError extends Refusal {
   constructor(readonly reason: keyof typeof codes) {
-    super(codes[reason]);
+    super(codes[reason], reason === 'limit' ? FULL : undefined);
     this.message = reason;
   }
 }

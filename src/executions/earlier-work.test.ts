@@ -11,37 +11,48 @@ const [mail, files] = ['mail', 'files'].map((connectionId) => ({ connectionId, c
 const reading = mail ? [mail] : [];
 const connectionConsent = { scope: 'application', destination: {} } as ConnectionConsentSchema;
 
-/** The run "first" of the agent "writer" has read mail, and was given something of files. */
-function judge(work: Partial<Work>, context: Partial<AgentContext>, isSafe = true) {
+/** Each run of the agent "writer" has read mail, and was given something of files. */
+function openEarlierWork(isSafe = true) {
+  const asked: string[] = [];
   const earlier = new EarlierWork({
     catalog: { destination: async () => (isSafe ? connectionConsent.destination : null) },
     records: {
-      find: async () =>
-        ({
-          connectionSources: [mail, files],
-          outcome: { selectedConnectionIds: ['mail'] },
-        }) as unknown as ExecutionRecordSchema,
+      find: async (executionId) => {
+        asked.push(executionId);
+        const outcome = { status: 'succeeded', selectedConnectionIds: ['mail'] };
+        return { connectionSources: [mail, files], outcome } as unknown as ExecutionRecordSchema;
+      },
     },
     accounts: {
       disclosure: {
-        authorize: async ({ connections = [], selectedConnectionIds }, _destination, required = []) =>
-          !selectedConnectionIds && required.every((source) => connections.includes(source)),
+        authorize: async ({ connections = [], selectedConnectionIds }, _destination, required = []) => {
+          asked.push('user');
+          return !selectedConnectionIds && required.every((source) => connections.includes(source));
+        },
       } as Partial<Disclosure> as Disclosure,
     },
   });
-  const viewer = { id: 'second', profile: request().profile, agentContext: agentContext({ id: 'writer', ...context }) };
-  return earlier.refusalOf(viewer, { sources: reading, makers: ['writer'], executionId: 'first', ...work });
+  return { earlier, asked };
 }
+
+const viewer = (context: Partial<AgentContext>) => ({
+  id: 'second',
+  profile: request().profile,
+  agentContext: agentContext({ id: 'writer', ...context }),
+});
+const own: Work = { sources: reading, makers: ['writer'], executionId: 'first' };
 
 const has = { connectionConsent, connections: reading, selectedConnectionIds: [] };
 const lacks = { connectionConsent, connections: [] };
 const given = files ? [files] : [];
 const account = expect.stringContaining('assign it to this Agent in Agent Settings');
+const maker = expect.stringContaining('with agents.handoff');
 const model = expect.stringContaining('only to a model behind HTTPS');
 
 test.each<[string, unknown, Partial<Work>, Partial<AgentContext>, boolean?]>([
   ['whoever has the account', undefined, { makers: ['reader'] }, has],
   ['nobody else', account, { makers: ['reader'] }, lacks],
+  ['the assistant by its maker only', maker, {}, { ...lacks, id: 'dar-idovad' }],
   ['nobody else, whatever they add to it', account, { makers: ['reader', 'writer'] }, lacks],
   ['nobody else what the application has made of it', account, { makers: [] }, lacks],
   ['the agent that has read it', undefined, {}, has],
@@ -58,5 +69,15 @@ test.each<[string, unknown, Partial<Work>, Partial<AgentContext>, boolean?]>([
   ['everybody what no account is in', undefined, { sources: [], makers: ['reader'] }, {}, false],
   ['who acts for the user', undefined, { makers: ['reader'] }, { id: 'create-agent', ownership: 'system' }],
 ])('what was made of account data is shown to %s', async (_, refusal, work, context, isSafe) => {
-  expect(await judge(work, context, isSafe)).toEqual(refusal);
+  const { earlier } = openEarlierWork(isSafe);
+  expect(await earlier.refusalOf(viewer(context), [{ ...own, ...work }])).toEqual(refusal);
+});
+
+test('a search through many files asks for each account and each run once', async () => {
+  const { earlier, asked } = openEarlierWork();
+  const works = ['first', 'third', 'first', 'third'].map((executionId) => ({ ...own, executionId }));
+  expect(await earlier.refusalOf(viewer(has), works)).toBeUndefined();
+  expect(asked.splice(0)).toEqual(['user']);
+  for (const work of works) expect(await earlier.refusalOf(viewer(lacks), [work])).toEqual(account);
+  expect(asked.filter((who) => who !== 'user')).toEqual(['first', 'third']);
 });

@@ -39,6 +39,8 @@ export const workOf = ({ attribution, contributors = [] }: OutputWriteResultSche
 /** Decides who is shown what earlier runs have made of account data: it is as good as the data itself. */
 export class EarlierWork {
   readonly #hearing = new WeakMap<AgentContext, Promise<boolean>>();
+  /** Runs that are over, by id: a search through files asks for the same ones again and again. */
+  readonly #ended = new Map<string, RunAccounts>();
 
   constructor(private readonly services: EarlierWorkServices) {}
 
@@ -54,26 +56,36 @@ export class EarlierWork {
     return (await this.services.catalog.destination(provider, model)) !== null;
   }
 
-  /** What the agent is told when it may not see the work now. */
-  async refusalOf(viewer: Viewer, work: Work): Promise<string | undefined> {
+  /** What the agent is told when it may not see all of this now. */
+  async refusalOf(viewer: Viewer, works: readonly Work[]): Promise<string | undefined> {
     const { agentContext: context } = viewer;
-    if (!context || work.sources.length === 0) return undefined;
+    const ofAccounts = works.filter(({ sources }) => sources.length > 0);
+    if (!context || ofAccounts.length === 0) return undefined;
     if (!(await this.mayHear(viewer))) return NO_SAFE_MODEL;
     if (context.id === 'create-agent' && context.ownership === 'system') return undefined; // it acts for the user
-    const isOwn = work.makers.length > 0 && work.makers.every((id) => id === context.id);
-    const needed = isOwn
-      ? await this.#neededByMaker(work, viewer.id === work.executionId ? context : undefined)
-      : work.sources;
-    if (needed.length === 0) return undefined;
+
+    const answers = new Map<string, Promise<boolean>>(); // thousands of files can come from the same few accounts
+    const mayUse = (sources: ConnectionBindingsSchema) => {
+      const key = JSON.stringify(sources);
+      const answer = answers.get(key) ?? this.#mayUse(context, sources);
+      answers.set(key, answer);
+      return answer;
+    };
+    for (const work of ofAccounts) {
+      if (await mayUse(work.sources)) continue;
+      const isOwn = work.makers.length > 0 && work.makers.every((id) => id === context.id);
+      if (!isOwn) return context.id === 'dar-idovad' ? ASK_MAKER : NO_ACCOUNT;
+      const needed = await this.#neededByMaker(work, viewer.id === work.executionId ? context : undefined);
+      if (needed.length > 0 && !(await mayUse(needed))) return NO_ACCOUNT;
+    }
+    return undefined;
+  }
+
+  async #mayUse(context: AgentContext, sources: ConnectionBindingsSchema): Promise<boolean> {
     const { connectionConsent: consent, selectedConnectionIds: _, ...anyTask } = context;
-    const mayUse =
-      consent &&
-      (await this.services.accounts.disclosure.authorize(
-        { ...anyTask, connectionConsent: consent },
-        consent.destination,
-        needed,
-      ));
-    return mayUse ? undefined : NO_ACCOUNT;
+    if (!consent) return false;
+    const { disclosure } = this.services.accounts;
+    return disclosure.authorize({ ...anyTask, connectionConsent: consent }, consent.destination, sources);
   }
 
   /** The accounts whose data a run may have seen in a mere list: of others' accounts it learns nothing there. */
@@ -94,10 +106,15 @@ export class EarlierWork {
     return sources.filter(({ connectionId }) => !wasGiven(connectionId));
   }
 
-  async #accountsOf(executionId: string) {
+  async #accountsOf(executionId: string): Promise<RunAccounts> {
+    const known = this.#ended.get(executionId);
+    if (known) return known;
     try {
       const { connectionSources: seen, outcome } = await this.services.records.find(executionId);
-      return { seen, had: outcome.selectedConnectionIds };
+      const accounts = { seen, had: outcome.selectedConnectionIds };
+      if (this.#ended.size >= MAX_ENDED) this.#ended.clear();
+      if (outcome.status !== 'running') this.#ended.set(executionId, accounts);
+      return accounts;
     } catch (error) {
       if (error instanceof Refusal && error.code === 'AGENT_NOT_FOUND') return {};
       throw error;
@@ -105,7 +122,16 @@ export class EarlierWork {
   }
 }
 
+/** Of one run: whose data it has seen, and which accounts it could ask. */
+interface RunAccounts {
+  readonly seen?: ConnectionBindingsSchema | undefined;
+  readonly had?: readonly string[] | undefined;
+}
+
+const MAX_ENDED = 5_000;
 const NO_SAFE_MODEL =
   'This holds data of connected accounts, which goes only to a model behind HTTPS. The user can choose another model profile for this Agent.';
 const NO_ACCOUNT =
   'This holds data of a connected account that this Agent may not use. The user can allow the account in Resources and assign it to this Agent in Agent Settings.';
+const ASK_MAKER =
+  "This holds data of a connected account that this Agent may not use. Hand the user's request over to the Agent that has made it, with agents.handoff; the user sees its answer.";

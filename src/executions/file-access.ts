@@ -1,6 +1,6 @@
 import type { AgentStore } from '../agents/service.js';
 import type { ConnectedAccounts } from '../connections/service.js';
-import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
+import { mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import type { OutputStore } from '../outputs/service.js';
 import type { SettingsStore } from '../settings/service.js';
 import type { FileAccessAuthorizer } from './access-questions.js';
@@ -25,11 +25,14 @@ export const fileAccess =
 
     const works = (await outputs.publishedFiles(paths, workspace)).map(workOf);
     const viewer = { id, profile, agentContext: context };
-    for (const work of works) if ((await earlierWork.refusalOf(viewer, work)) !== undefined) return false;
+    if ((await earlierWork.refusalOf(viewer, works)) !== undefined) return false;
     const sources = async () => {
       const below = await outputs.connectionSourcesForFiles(paths, workspace);
       const listed = earlierWork.seenInList(viewer, mergeConnectionSources(connectionSources, below));
-      return works.reduce<ConnectionBindingsSchema>((all, work) => mergeConnectionSources(all, work.sources), listed);
+      return mergeConnectionSources(
+        listed,
+        works.flatMap((work) => work.sources),
+      );
     };
     await accounts.guard(context, sources, async () => {}, { freshAccess: false });
     return true;

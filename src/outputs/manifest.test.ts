@@ -58,3 +58,16 @@ test.each([
 ])('refuses %.40s', async (text, reason) => {
   await expect(parse(text)).rejects.toThrow(reason);
 });
+
+test('a file is found by any name that a disk takes for its own, as it is now', () => {
+  const manifest = new Manifest();
+  const found = () => manifest.named('a/\u00c9.MD').map(({ bytes }) => bytes);
+  const write = (bytes: number) => manifest.revise({ files: [['A/e\u0301.md', entry('A/e\u0301.md', bytes)]] });
+  expect(found()).toEqual([]);
+  write(1).apply();
+  expect(found()).toEqual([1]);
+  const next = write(2);
+  expect(found()).toEqual([1]);
+  next.apply();
+  expect(found()).toEqual([2]);
+});

@@ -2,6 +2,7 @@ import { setImmediate as otherWork } from 'node:timers/promises';
 import { z } from 'zod';
 import { DigestSchema } from '../contracts/identifiers.js';
 import { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
+import { groupBy } from '../kernel/group.js';
 import { type Change, Entries, type Revision } from './entries.js';
 import { JsonMembers } from './json-members.js';
 
@@ -20,12 +21,16 @@ export interface ManifestChange {
 
 const SLICE_MS = 5;
 
+/** Many disks take names for the same that differ in case, or in how an accent is written. */
+export const folded = (path: string): string => path.normalize('NFC').toLowerCase();
+
 /** What is known of the files in an output folder. */
 export class Manifest {
   /** The current version of each live path, and archived versions under their archive paths. */
   readonly files = new Entries<OutputWriteResultSchema>();
   /** By request id. */
   readonly receipts = new Entries<ReceiptSchema>();
+  #byName: ReadonlyMap<string, readonly (readonly [string, OutputWriteResultSchema])[]> | undefined;
 
   /** Throws when it is no sound manifest. A large one is read with pauses for other work. */
   static async parse(bytes: Buffer): Promise<Manifest> {
@@ -42,6 +47,12 @@ export class Manifest {
     return manifest;
   }
 
+  /** Those that some disk takes for the file of this path. */
+  named(path: string): readonly OutputWriteResultSchema[] {
+    this.#byName ??= groupBy(this.files, ([key]) => folded(key));
+    return (this.#byName.get(folded(path)) ?? []).map(([, known]) => known);
+  }
+
   /** The JSON text of the manifest with these changes, which hold once they are applied. */
   revise({ files, receipts = [] }: ManifestChange): Revision {
     const revised = [this.files.revise(files), this.receipts.revise(receipts)] as const;
@@ -55,6 +66,7 @@ export class Manifest {
       ],
       apply: () => {
         for (const { apply } of revised) apply();
+        this.#byName = undefined;
       },
     };
   }

@@ -4,11 +4,9 @@ import type { OutputWriteResultSchema } from '../contracts/outputs/output-result
 import { isInside } from '../kernel/canonical-path.js';
 import { failedWith } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
+import { folded } from './manifest.js';
 import type { OutputFolder } from './output-folder.js';
 import { outputSegments, STATE_FOLDER } from './output-path.js';
-
-/** Many disks take names for the same that differ in case, or in how an accent is written. */
-const folded = (path: string): string => path.normalize('NFC').toLowerCase();
 
 /**
  * The accounts whose data went into some files, or into anything below some folders; with an empty path, into anything
@@ -33,9 +31,8 @@ export async function publishedFiles(
   folder: OutputFolder,
   paths: readonly string[],
 ): Promise<readonly OutputWriteResultSchema[]> {
-  const { files } = await folder.manifest.read();
-  const asked = new Set(paths.map(folded));
-  return Array.from(files).flatMap(([key, known]) => (asked.has(folded(key)) ? [known] : []));
+  const manifest = await folder.manifest.read();
+  return paths.flatMap((path) => manifest.named(path));
 }
 
 /** The path itself and those of all folders above it: "", "a", "a/b" for "a/b". */

@@ -79,6 +79,11 @@ test('a database file is added, tested, allowed, read and removed', async () => 
   await form.press('Test read access');
   await form.says('Read test passed. SELECT 1 returned 1.');
   await photograph(page, host, 'database-read');
+  await form.press('Disallow');
+  await form.button('Allow').waitFor();
+  await page.getByText('Read test passed.').waitFor({ state: 'detached' });
+  await form.press('Test connection');
+  await form.says('Connection verified.');
   await form.remove();
   await form.button('Add database').waitFor();
   expect(await data('connections.list', {})).toMatchObject({ connections: [] });

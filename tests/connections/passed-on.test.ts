@@ -126,6 +126,47 @@ test('a conversation about an account does not go on with a model in the open', 
   expect(told).not.toContain('magic');
 });
 
+test('an agent goes on when its account is set up anew, and keeps what is not of the account when that is gone', async () => {
+  const { data, home, id, provider, query, reader, answers, begin, ended, revisionOf, approve } = await openLibrary();
+  const run = async (agentId: string, ...steps: Parameters<typeof provider.script>) => {
+    provider.script(...steps, [{ text: 'Done.' }]);
+    const executionId = await begin(agentId);
+    expect(await ended(executionId)).toMatchObject({ status: 'succeeded' });
+    return answers().map(({ text }) => text);
+  };
+  const write = (path: string, content: string) => [
+    { call: 'write_output', arguments: { path, content, pathBase: 'shared' } },
+  ];
+  const read = (path: string) => [{ call: 'read', arguments: { path: join(home, 'output', path) } }];
+  await run(reader, write('plan.md', 'Ask for the word.'));
+  await run(reader, [query()], write(report.path, report.content));
+  const { sessionId } = await data('agents.state', { agentId: reader });
+
+  const path = join(home, 'moved.db');
+  new DatabaseSync(path).close();
+  const databaseConfiguration = { engine: 'sqlite', path };
+  await data('connections.configure', { id, expectedRevision: await revisionOf(id), databaseConfiguration });
+  expect((await run(reader, read(report.path))).at(-1)).toContain('not approved');
+  await data('database.test', { id, expectedRevision: await revisionOf(id) });
+  await approve(id, capabilities);
+  expect((await run(reader, read(report.path))).at(-1)).toBe(report.content);
+  expect((await data('agents.state', { agentId: reader })).sessionId).toBe(sessionId);
+
+  const schedule = {
+    ...{ id: crypto.randomUUID(), agentId: reader, name: 'Daily', prompt: 'Look.', collectionMode: 'instructions' },
+    ...{ firstRunAt: '2100-01-01T08:00:00Z', timeZone: 'UTC', recurrence: 'daily', intervalMinutes: 60 },
+  };
+  const handOver = request('agents.handoff', { targetId: reader, context: 'Every day.' });
+  const [refused] = await run('dar-idovad', request('schedules.create', schedule), handOver);
+  expect(refused).toContain('with agents.handoff');
+  expect((await run(reader, request('schedules.create', schedule))).at(-1)).toContain('"ok":true');
+
+  const { impact } = await data('connections.removal.preview', { id, kind: 'connection' });
+  await data('connections.removal.commit', { id, kind: 'connection', impact, confirm: true });
+  const left = await run(reader, write('new.md', 'A new plan.'), ...['new.md', 'plan.md', report.path].map(read));
+  expect(left.slice(-3)).toEqual(['A new plan.', 'Ask for the word.', expect.stringContaining('not approved')]);
+});
+
 test('what a run has not read to the end is forgotten with it', async () => {
   vi.stubEnv('NODE_OPTIONS', programSources);
   const host = await openTestHost();

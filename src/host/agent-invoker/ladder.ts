@@ -184,7 +184,7 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     on: /^schedules\.(create|update|control)$/,
     when: async (asking) => (asking.input.action ?? 'resume') === 'resume' && (await asking.schedulesAccounts()),
     refuse:
-      'This Agent works with connected accounts, and no other Agent starts it. The user sets up its schedule in the application, or asks the Agent itself for one.',
+      'This Agent works with connected accounts, and no other Agent starts it. The user sets up its schedule in the application, or asks the Agent itself for one: the primary assistant can hand that request over with agents.handoff.',
   },
   barred('size'),
   { on: every, everyone, answer: (asking) => void asking.consultPolicy() },

@@ -58,10 +58,8 @@ async function sourcesOfList(asking: Asking): Promise<Sources> {
 /** Throws what the agent is told when the request would show it the data of accounts that it does not have. */
 export async function refuseWorkOfOthers(asking: Asking): Promise<void> {
   if (!showsWork.test(asking.operation)) return;
-  for (const work of await worksIn(asking)) {
-    const refusal = await asking.services.earlierWork.refusalOf(asking.run, work);
-    if (refusal !== undefined) throw new Refusal('AGENT_PROTECTED', refusal);
-  }
+  const refusal = await asking.services.earlierWork.refusalOf(asking.run, await worksIn(asking));
+  if (refusal !== undefined) throw new Refusal('AGENT_PROTECTED', refusal);
 }
 
 /** What the request would show; nothing when it is not there, which the operation tells. */
