@@ -23,8 +23,9 @@ class AccountForm {
   button(name: string) {
     return this.page.getByRole('button', { name, exact: true });
   }
+  /** Once the last action is over: until then a button does nothing. */
   press(name: string) {
-    return this.button(name).press('Enter');
+    return this.page.getByRole('button', { name, exact: true, disabled: false }).press('Enter');
   }
   async fill(fields: Readonly<Record<string, string>>) {
     for (const [label, text] of Object.entries(fields)) await this.page.getByLabel(label).fill(text);

@@ -3,6 +3,7 @@ import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { secretPlaces } from '../../formats/secret-places.js';
 import { isInside } from '../../kernel/canonical-path.js';
+import { chunks } from '../../kernel/group.js';
 import type { ResourceSnapshot } from './resource-snapshot.js';
 
 /** Whether the agent may read all of these files now. The answer can change at any time. */
@@ -179,9 +180,8 @@ export class FileGuard {
   async #authorized(paths: readonly string[]): Promise<readonly string[]> {
     if (paths.length === 0 || (await this.#authorize(paths))) return paths;
     if (paths.length === 1) return [];
-    const middle = Math.ceil(paths.length / 2);
-    const halves = [paths.slice(0, middle), paths.slice(middle)];
-    return (await Promise.all(halves.map((half) => this.#authorized(half)))).flat();
+    const parts = chunks(paths, Math.ceil(paths.length / 8));
+    return (await Promise.all(parts.map((part) => this.#authorized(part)))).flat();
   }
 }
 

@@ -9,7 +9,7 @@ import type { Dialogs } from '../../shared/places.js';
 import type { DialogProps } from '../../shared/screen.js';
 import { SettingsDraft } from '../../shared/settings/settings-draft.js';
 import { SettingsNavigation } from '../../shared/settings/settings-navigation.js';
-import { SetupNavigationContext } from '../../shared/setup-navigation.js';
+import { SetupNavigationContext, useSetupNavigation } from '../../shared/setup-navigation.js';
 import { rowOf, useFact, useWorkspace } from '../../shared/workspace.js';
 import { SettingsContent } from './settings-content.js';
 import { useDetails } from './use-details.js';
@@ -22,6 +22,7 @@ export const AgentSettings = (props: Props) => <SettingsDialog key={props.agentI
 function SettingsDialog({ api, agentId, onClose }: Props) {
   useUiLocale();
   const { directory } = useWorkspace();
+  const canImprove = useSetupNavigation()?.canOpen('improve') ?? false;
   const row = useFact((state) => rowOf(state, agentId));
   const { details, error, loading, reload } = useDetails(api, agentId);
   const [wantsAvatar, setWantsAvatar] = useState(false);
@@ -75,6 +76,7 @@ function SettingsDialog({ api, agentId, onClose }: Props) {
               api={api}
               row={row}
               details={details}
+              canImprove={canImprove}
               wantsAvatar={wantsAvatar}
               onWantAvatar={setWantsAvatar}
             />

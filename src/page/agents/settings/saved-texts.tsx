@@ -6,14 +6,21 @@ import { Card } from '../../shared/settings/card.js';
 interface Props {
   agent: AgentRecordSchema;
   instructions: string;
+  canImprove: boolean;
 }
 
 /** What the agent is told. It is changed in a conversation, not here. */
-export const SavedTexts = ({ agent, instructions }: Props) => (
+export const SavedTexts = ({ agent, instructions, canImprove }: Props) => (
   <>
-    <p className="mt-4 text-pretty text-ink-2">
-      {t('To change instructions or the saved task, save or cancel settings, then open Improve from the Agent menu.')}
-    </p>
+    {(canImprove || agent.ownership === 'user') && (
+      <p className="mt-4 text-pretty text-ink-2">
+        {canImprove
+          ? t(
+              'To change instructions or the saved task, save or cancel settings, then open Improve from the Agent menu.',
+            )
+          : t('To change instructions or the saved task, tell Create agent what you would like.')}
+      </p>
+    )}
     <Card title={t('Instructions')}>
       {instructions ? (
         <TextView label={t('Instructions')}>{instructions}</TextView>

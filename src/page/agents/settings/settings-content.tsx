@@ -23,11 +23,13 @@ interface Props {
   api: Bridge;
   row: AgentDirectoryRow;
   details: AgentDetails;
+  /** The menu of the agent offers it. */
+  canImprove: boolean;
   wantsAvatar: boolean;
   onWantAvatar: (wanted: boolean) => void;
 }
 
-export function SettingsContent({ api, row, details, wantsAvatar, onWantAvatar }: Props) {
+export function SettingsContent({ api, row, details, canImprove, wantsAvatar, onWantAvatar }: Props) {
   const { agent, resources, instructions, tools } = details;
   const choices = useResourceChoices(api, agent);
   return (
@@ -37,7 +39,7 @@ export function SettingsContent({ api, row, details, wantsAvatar, onWantAvatar }
         <GeneralSettings row={row} agent={agent} wantsAvatar={wantsAvatar} onWantAvatar={onWantAvatar} />
       </SettingsPanel>
       <SettingsPanel category="instructions">
-        <SavedTexts agent={agent} instructions={instructions} />
+        <SavedTexts agent={agent} instructions={instructions} canImprove={canImprove} />
       </SettingsPanel>
       <SettingsPanel category="model">
         <ModelSettings agent={agent} name={agentName(row)} />

@@ -18,6 +18,8 @@ interface Props {
   isNext?: boolean;
   /** After a successful Allow; waited for. */
   onAllowed?: (() => unknown) | undefined;
+  /** The same after a successful Disallow. */
+  onDisallowed?: (() => unknown) | undefined;
   /** Ticked first while nothing is allowed yet. */
   preferredCapabilities?: readonly string[] | undefined;
 }
@@ -29,6 +31,7 @@ export function ApplicationConnectionAccess({
   revision = 0,
   isNext,
   onAllowed,
+  onDisallowed,
   preferredCapabilities,
 }: Props) {
   const { data, error: unread, refresh } = useReading(id, (signal) => readAccess(api, id, signal));
@@ -56,7 +59,7 @@ export function ApplicationConnectionAccess({
         } finally {
           await refresh(); // after a refusal too: the next attempt needs the revision of now
         }
-        if (!status.grant) await onAllowed?.();
+        await (status.grant ? onDisallowed : onAllowed)?.();
       },
       t('Could not update access.'),
     );

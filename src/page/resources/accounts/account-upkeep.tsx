@@ -24,7 +24,8 @@ export const AccountAccess = ({ account, saved, capability, next }: AccessProps)
       revision={saved.revision}
       preferredCapabilities={[capability]}
       isNext={next === 'allow'}
-      onAllowed={account.allowed}
+      onAllowed={account.accessChanged}
+      onDisallowed={account.accessChanged}
     />
   </div>
 );

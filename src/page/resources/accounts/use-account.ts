@@ -82,9 +82,9 @@ export function useAccount({ api, connectionId, refresh, onCreated }: AccountFor
       return load();
     },
 
-    /** After the user has allowed the account. What was refused before may work now. */
-    allowed: async () => {
-      clearError();
+    /** After the user has allowed the account, or no longer. What was last said of it may hold no more. */
+    accessChanged: async () => {
+      store.set({ error: '', notice: undefined });
       await reload();
       await refresh();
     },

@@ -23,7 +23,10 @@ export const Dialog = ({ width = 'form', footer, children, panes, ...rest }: Pro
       panes !== undefined && 'h-184', // whatever a pane shows, the dialog stays as it is
     )}
   >
-    {children && <div className="relative min-h-0 flex-1 overflow-y-auto px-6 pb-6">{children}</div>}
+    {children && (
+      // Without room at the top, the focus ring of what stands there would be cut off.
+      <div className="relative -mt-1 min-h-0 flex-1 overflow-y-auto px-6 pt-1 pb-6">{children}</div>
+    )}
     {panes}
     {footer}
   </Modal>

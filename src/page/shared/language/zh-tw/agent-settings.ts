@@ -30,6 +30,8 @@ export const agentSettings = {
 
   'To change instructions or the saved task, save or cancel settings, then open Improve from the Agent menu.':
     '若要變更指示或已儲存的工作，請先儲存或取消設定，再從代理程式選單開啟「改善」。',
+  'To change instructions or the saved task, tell Create agent what you would like.':
+    '若要變更指示或已儲存的工作，請告訴「建立代理程式」您想要的內容。',
   Instructions: '指示',
   'No instructions saved.': '尚未儲存指示。',
   'Saved task': '已儲存的工作',
