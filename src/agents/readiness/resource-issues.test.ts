@@ -198,3 +198,10 @@ test('what cannot be read comes first, and what cannot be loaded last', () => {
     ['resources', 'Enabled resources'],
   ]);
 });
+
+test('nobody is asked to set up a service that this installation lacks, unless their own agent names it', () => {
+  const issuesOf = (ownership: 'user' | 'system') =>
+    agentResourceIssues(agent({ ownership, enabledConnectors: ['mail', 'elsewhere'] }), connectionsWith([]), []);
+  expect(issuesOf('user').map(({ resource }) => resource)).toEqual(['Mail', 'elsewhere']);
+  expect(issuesOf('system').map(({ resource }) => resource)).toEqual(['Mail']);
+});
