@@ -5,13 +5,10 @@ import { Button } from '../../shared/kit/button.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { t } from '../../shared/language/translate.js';
-import type { Data } from '../../shared/operations.js';
 import { usePart } from '../../shared/parts.js';
-import { pagesOf } from '../../shared/read-pages.js';
+import { type Account, readAccounts } from '../../shared/read-accounts.js';
 import { useSetupNavigation } from '../../shared/setup-navigation.js';
 import { useReading } from '../../shared/use-reading.js';
-
-type Account = Data<'connections.list'>['connections'][number];
 
 interface Props {
   api: Bridge;
@@ -21,7 +18,7 @@ interface Props {
 
 /** The accounts that the agent has, with what all agents may do with each. */
 export function AgentConnections({ api, agent, initiallyOpen = false }: Props) {
-  const { data = [], error, refresh } = useReading('connections', (signal) => readConnections(api, signal));
+  const { data = [], error, refresh } = useReading('connections', (signal) => readAccounts(api, signal));
   const accounts = data.filter(({ id, connectorId }) =>
     agent.resourceSelection
       ? agent.resourceSelection.connections.some(({ connectionId }) => connectionId === id)
@@ -74,9 +71,3 @@ function Accounts({ api, accounts, error, onShow }: AccountsProps) {
 }
 
 const toMiddle = (element: HTMLElement | null): void => element?.scrollIntoView({ block: 'center' });
-
-async function readConnections(api: Bridge, signal: AbortSignal) {
-  const connections: Account[] = [];
-  for await (const page of pagesOf(api, 'connections.list', {}, { signal })) connections.push(...page.connections);
-  return connections;
-}

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { isDatabaseConnector } from '../../../contracts/connections/database.js';
 import { Button } from '../../shared/kit/button.js';
 import { t } from '../../shared/language/translate.js';
+import type { Account } from '../../shared/read-accounts.js';
 import { useStore } from '../../shared/store.js';
 import { GoogleAccountCard } from '../google/google-account-card.js';
 import { googleAccountUnselected } from '../google/google-account-unselected.js';
@@ -11,7 +12,7 @@ import { AccountDetails } from './account-details.js';
 import { googleTitle, isSwitchedOn, statusOf } from './account-status.js';
 import { useConnections } from './connections-context.js';
 import { RemoveConnection } from './remove-connection.js';
-import type { Account, SavedAccounts } from './saved-accounts.js';
+import type { SavedAccounts } from './saved-accounts.js';
 import { StatusBadge } from './status-badge.js';
 
 /** One saved account, in any list of the page. */

@@ -1,5 +1,5 @@
 import { t } from '../../shared/language/translate.js';
-import type { Account } from './saved-accounts.js';
+import type { Account } from '../../shared/read-accounts.js';
 
 /** Where an account is, in a line or two. Only the names of fields are translated. */
 export function AccountDetails({ account }: { account: Account }) {

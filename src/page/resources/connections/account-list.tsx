@@ -1,6 +1,6 @@
 import { oneStop } from '../../shared/kit/one-stop.js';
+import type { Account } from '../../shared/read-accounts.js';
 import { renderAccount } from './account-card.js';
-import type { Account } from './saved-accounts.js';
 
 /** Above that, the rows are one stop of the Tab key, as those of a table are. */
 const FEW = 10;

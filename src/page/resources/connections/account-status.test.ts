@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import type { Account } from '../../shared/read-accounts.js';
 import type { CreationView } from '../journey/creation-requests.js';
 import { type AccountStatus, googleTitle, placesOf, statusOf } from './account-status.js';
 import { accessOf, ConnectionsHost, integration } from './connections-host.fixture.js';
-import type { Account, SavedAccounts } from './saved-accounts.js';
+import type { SavedAccounts } from './saved-accounts.js';
 
 const account = (about: Partial<Account> = {}) => new ConnectionsHost().add({ connectorId: 'tracker', ...about });
 

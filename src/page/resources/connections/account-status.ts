@@ -1,8 +1,9 @@
 import { isDatabaseConnector } from '../../../contracts/connections/database.js';
 import { phrase } from '../../shared/language/translate.js';
+import type { Account } from '../../shared/read-accounts.js';
 import { googleAccountUnselected } from '../google/google-account-unselected.js';
 import type { CreationView } from '../journey/creation-requests.js';
-import type { Account, Integration, SavedAccounts } from './saved-accounts.js';
+import type { Integration, SavedAccounts } from './saved-accounts.js';
 
 /** Whether the integration behind a connector is in use. What no integration provides is not. */
 export const isSwitchedOn = (integrations: readonly Integration[], connectorId: string): boolean =>

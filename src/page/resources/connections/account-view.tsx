@@ -3,6 +3,7 @@ import { isDatabaseConnector } from '../../../contracts/connections/database.js'
 import { Button } from '../../shared/kit/button.js';
 import { Section } from '../../shared/kit/section.js';
 import { t } from '../../shared/language/translate.js';
+import type { Account } from '../../shared/read-accounts.js';
 import { useStore } from '../../shared/store.js';
 import { ApplicationConnectionAccess } from '../access/application-connection-access.js';
 import { DatabaseAccount } from '../accounts/database-account.js';
@@ -12,7 +13,6 @@ import { Account as GoogleAccount } from '../google/google-account.js';
 import { RuravOession } from '../vopra/ruravo-session.js';
 import { isSwitchedOn } from './account-status.js';
 import { useConnections } from './connections-context.js';
-import type { Account } from './saved-accounts.js';
 
 interface Props {
   account: Account;

@@ -1,6 +1,7 @@
 import { FakeHost, refusal } from '../../shared/bridge.fixture.js';
 import type { Data } from '../../shared/operations.js';
-import type { Account, AccountAccess, Integration } from './saved-accounts.js';
+import type { Account } from '../../shared/read-accounts.js';
+import type { AccountAccess, Integration } from './saved-accounts.js';
 
 const numbered = (place: number) => `${place}`.padStart(8, '0');
 

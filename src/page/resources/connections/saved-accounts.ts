@@ -1,9 +1,8 @@
 import { ask, type Bridge } from '../../shared/bridge.js';
 import type { Data } from '../../shared/operations.js';
-import { pagesOf } from '../../shared/read-pages.js';
+import { type Account, readAccounts } from '../../shared/read-accounts.js';
 import { sideBySide } from '../../shared/side-by-side.js';
 
-export type Account = Data<'connections.list'>['connections'][number];
 export type Integration = Data<'plugins.list'>['plugins'][number];
 export type AccountAccess = Data<'connections.access.status'>;
 
@@ -16,8 +15,7 @@ export interface SavedAccounts {
 }
 
 export async function readSavedAccounts(api: Bridge, signal: AbortSignal): Promise<SavedAccounts> {
-  const accounts: Account[] = [];
-  for await (const page of pagesOf(api, 'connections.list', {}, { signal })) accounts.push(...page.connections);
+  const accounts = await readAccounts(api, signal);
   const { plugins } = await ask(api, 'plugins.list', {});
   const access = await sideBySide(accounts, async ({ id }) => {
     signal.throwIfAborted();

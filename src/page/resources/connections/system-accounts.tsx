@@ -3,13 +3,13 @@ import type { ReactNode } from 'react';
 import { Button } from '../../shared/kit/button.js';
 import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
 import { t } from '../../shared/language/translate.js';
+import type { Account } from '../../shared/read-accounts.js';
 import { useStore } from '../../shared/store.js';
 import { DatabaseAccount } from '../accounts/database-account.js';
 import { MailAccount } from '../accounts/mail-account.js';
 import { AccountList } from './account-list.js';
 import type { AccountPlaces } from './account-status.js';
 import { useConnections } from './connections-context.js';
-import type { Account } from './saved-accounts.js';
 
 /** The services with a panel of their own, each with its accounts and the way to one more. */
 export function SystemAccounts({ places }: { places: AccountPlaces | undefined }) {

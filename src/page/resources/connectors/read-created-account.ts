@@ -1,11 +1,12 @@
 import type { ConnectorDraftSchema } from '../../../contracts/connections/drafts.js';
 import type { Bridge } from '../../shared/bridge.js';
-import type { Data } from '../../shared/operations.js';
+import type { Account } from '../../shared/read-accounts.js';
 import { pagesOf } from '../../shared/read-pages.js';
+import { readDrafts } from '../shared/read-drafts.js';
 
 /** An account with the connector of the user's own that it belongs to. */
 export interface CreatedAccount {
-  account: Data<'connections.list'>['connections'][number];
+  account: Account;
   draft: ConnectorDraftSchema;
 }
 
@@ -15,10 +16,7 @@ export async function readCreatedAccount(
   connectionId: string,
   signal: AbortSignal,
 ): Promise<CreatedAccount | undefined> {
-  const drafts: ConnectorDraftSchema[] = [];
-  for await (const page of pagesOf(api, 'connectors.drafts', {}, { signal })) {
-    drafts.push(...(page.drafts as unknown as ConnectorDraftSchema[]));
-  }
+  const drafts = await readDrafts(api, signal);
   for await (const { connections } of pagesOf(api, 'connections.list', {}, { signal })) {
     const account = connections.find(({ id }) => id === connectionId);
     const draft = drafts.find(({ definition }) => definition.id === account?.connectorId);

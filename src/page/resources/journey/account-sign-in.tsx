@@ -1,6 +1,7 @@
 import { isDatabaseConnector } from '../../../contracts/connections/database.js';
 import { ask } from '../../shared/bridge.js';
 import { t } from '../../shared/language/translate.js';
+import type { Account } from '../../shared/read-accounts.js';
 import { ApplicationConnectionAccess } from '../access/application-connection-access.js';
 import { DatabaseAccount } from '../accounts/database-account.js';
 import { MailAccount } from '../accounts/mail-account.js';
@@ -9,7 +10,6 @@ import { Account as GoogleAccount } from '../google/google-account.js';
 import { RuravOession } from '../vopra/ruravo-session.js';
 import { Deed } from './deed.js';
 import { useJourney } from './journey-context.js';
-import type { Account } from './journey-facts.js';
 
 interface Props {
   account: Account;

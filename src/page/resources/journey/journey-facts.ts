@@ -2,14 +2,14 @@ import type { ConnectorDraftSchema } from '../../../contracts/connections/drafts
 import { ask, type Bridge } from '../../shared/bridge.js';
 import { ask as assistant } from '../../shared/chat-target.js';
 import type { Data } from '../../shared/operations.js';
-import { pagesOf } from '../../shared/read-pages.js';
+import { type Account, readAccounts } from '../../shared/read-accounts.js';
+import { readDrafts } from '../shared/read-drafts.js';
 import { mappedCapabilities, offeredCapabilities } from './journey-progress.js';
 import { readSetupAgent, setupResourceSelected } from './setup-agent.js';
 
 export type CreationView = Data<'connections.creation.inspect'>;
 export type Creation = CreationView['creation'];
 export type SetupView = Data<'connections.setup.inspect'>;
-export type Account = Data<'connections.list'>['connections'][number];
 
 /** Everything that the setup of one connection depends on, read together. */
 export interface JourneyFacts {
@@ -31,12 +31,8 @@ export interface JourneyFacts {
 export async function readJourney(api: Bridge, id: string, signal?: AbortSignal): Promise<JourneyFacts> {
   const view = await ask(api, 'connections.creation.inspect', { id });
   const { connectorId, connectionId, setupId } = view.creation;
-  const drafts: ConnectorDraftSchema[] = [];
-  for await (const page of pagesOf(api, 'connectors.drafts', {}, { signal })) {
-    drafts.push(...(page.drafts as unknown as ConnectorDraftSchema[]));
-  }
-  const accounts: Account[] = [];
-  for await (const page of pagesOf(api, 'connections.list', {}, { signal })) accounts.push(...page.connections);
+  const drafts = await readDrafts(api, signal);
+  const accounts = await readAccounts(api, signal);
   const draft = drafts.find(({ definition }) => definition.id === connectorId);
   const facts = {
     view,
