@@ -201,6 +201,7 @@ export class DesktopService {
 
   #openMain(): AppWindow {
     const window = this.parts.windows.openMain();
+    this.#navigation.pageIsReady = false; // the page that was ready has gone with its window
     this.#attach(window);
     window.on('loading', () => {
       this.#navigation.pageIsReady = false;

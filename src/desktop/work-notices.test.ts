@@ -72,6 +72,19 @@ test('a click waits for unlocking and for the page', async () => {
   expect(desktop.window('main').heard('onDesktopNavigate')).toHaveLength(1);
 });
 
+test('a click opens a window that was closed, and waits for its page', async () => {
+  const { desktop, end } = await openHidden();
+  await desktop.call('main', 'desktopReady');
+  await desktop.window('main').close();
+  end('completed', '1');
+  vi.advanceTimersByTime(1_500);
+  desktop.notices[0]?.onClicked();
+  await setImmediate();
+  expect(desktop.window('main').heard('onDesktopNavigate')).toEqual([]);
+  await desktop.call('main', 'desktopReady');
+  expect(desktop.window('main').heard('onDesktopNavigate')).toHaveLength(1);
+});
+
 test('a scheduled run is told of only when it did not start', async () => {
   const { desktop, service, settings, bodies } = await openHidden();
   settings.workspaceDirectory = '/lab';

@@ -27,6 +27,10 @@ const flags = [
   '--disable-features=Translate,IsolateSandboxedIframes',
 ];
 
+/** Some browsers of Linux come without the user's language, and would tell their pages that it is English. */
+const languages = () =>
+  process.platform === 'linux' ? [`--accept-lang=${Intl.Collator().resolvedOptions().locale},en`] : [];
+
 /** It shows pages, and needs nothing of what the host was given to sign in elsewhere. */
 const environment = (): NodeJS.ProcessEnv =>
   Object.fromEntries(Object.entries(process.env).filter(([name]) => !/(KEY|TOKEN|SECRET|PASSWORD)$/i.test(name)));
@@ -73,7 +77,7 @@ export class Browser {
     const asRoot = process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
     const child = spawn(
       program,
-      [`--user-data-dir=${profile}`, ...flags, ...asRoot, ...(headless ? ['--headless'] : []), ...args],
+      [`--user-data-dir=${profile}`, ...flags, ...languages(), ...asRoot, ...(headless ? ['--headless'] : []), ...args],
       // A group of its own: Ctrl+C in the terminal asks the host to quit, not the browser.
       {
         env: environment(),

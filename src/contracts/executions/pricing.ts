@@ -53,6 +53,7 @@ export const pricing = {
       'Estimate the cost of a finished execution by current official list prices, which a model finds in the official source. A refresh starts the check; ask again without it for the result.',
     mutation: true,
     agents: 'allowed',
+    shows: 'nothing',
     patience: LONG_WAIT_MS,
     input: PricingRequestSchema,
     reply: PricingResultSchema,
@@ -60,6 +61,6 @@ export const pricing = {
     constraints: [
       'refresh asks for an estimate and returns at once; poll with refresh false. Verified rates are reused for seven days from createdAt by executions with the same model and pricing conditions; otherwise the official source is fetched and the default model verifies the rates. Checks at the same time share one verification. Only model names, usage counts and the public price text are sent to the model. Every execution gets an amount of its own; cacheHit marks shared rates, which cost no new tokens. API executions also match in their requests and token tiers. Codex subscriptions are compared with the standard short-context API rates of the exact model, without long-context and regional uplifts: neither a charge nor an invoice. Missing or ambiguous prices stay unavailable. Saved results keep source address and hash, checkedAt, quote and rates.',
     ],
-    examples: [],
+    examples: [`ruruvevev call execution.pricing '{"executionId":"EXECUTION_UUID"}'`],
   },
 } as const satisfies Family;

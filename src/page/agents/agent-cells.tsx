@@ -4,6 +4,7 @@ import type { AgentDirectoryRow } from '../shared/agent-directory.js';
 import { AgentAvatar } from '../shared/avatar/agent-avatar.js';
 import { agentName, agentTask } from '../shared/avatar/agent-texts.js';
 import { phrase, t } from '../shared/language/translate.js';
+import { useSetupNavigation } from '../shared/setup-navigation.js';
 import { RowMarks } from './library/row-marks.js';
 import { SchedulesContext, usePage } from './page-context.js';
 import { scheduleSummary } from './schedules/schedule-summary.js';
@@ -14,13 +15,22 @@ interface Props {
 
 export function AgentCell({ agent }: Props) {
   const { library } = usePage();
+  const navigation = useSetupNavigation();
   const { id, ownership, archived, status } = agent;
   return (
     <div className="flex items-center gap-2">
       <RowMarks library={library} agent={agent} />
       <AgentAvatar target={agent} size="md" running={status === 'Running' && !archived} />
       <div className="min-w-0">
-        <p className="line-clamp-2 font-medium">{agentName(agent)}</p>
+        <button
+          type="button"
+          title={agentName(agent)}
+          disabled={archived}
+          onClick={() => navigation?.showConversation(id)}
+          className="block max-w-full truncate rounded-sm font-medium hover:not-disabled:underline"
+        >
+          {agentName(agent)}
+        </button>
         <p className="truncate text-xs text-ink-3">{ownership === 'system' ? t('System · protected') : id.slice(-8)}</p>
       </div>
     </div>
@@ -29,7 +39,7 @@ export function AgentCell({ agent }: Props) {
 
 export const TaskCell = ({ agent }: Props) => (
   <>
-    <p title={agentTask(agent)} className="line-clamp-2 text-ink-2">
+    <p title={agentTask(agent)} className="truncate text-ink-2">
       {agentTask(agent)}
     </p>
     <ScheduleSummary agentId={agent.id} />
@@ -46,7 +56,7 @@ function ScheduleSummary({ agentId }: { agentId: string }) {
       title={t('Open this Agent’s schedules. Times are shown in your local time zone.')}
       disabled={!rows && !hasFailed}
       onClick={() => open({ about: 'schedules', agentId })}
-      className="min-h-6 rounded-md text-left text-xs text-ink-3 hover:not-disabled:text-ink hover:not-disabled:underline"
+      className="min-h-6 max-w-full truncate rounded-md text-left text-xs text-ink-3 hover:not-disabled:text-ink hover:not-disabled:underline"
     >
       {scheduleSummary(own, hasFailed)}
     </button>
@@ -78,9 +88,13 @@ export function StatusCell({ agent }: Props) {
 
 /** In a narrow window: everything about an agent, one below the other. */
 export const WholeCell = ({ agent }: Props) => (
-  <div className="grid gap-1">
+  <div className="grid grid-cols-1">
     <AgentCell agent={agent} />
-    <StatusCell agent={agent} />
-    <TaskCell agent={agent} />
+    <div className="mt-1 flex items-start gap-3">
+      <div className="min-w-0 flex-1">
+        <TaskCell agent={agent} />
+      </div>
+      <StatusCell agent={agent} />
+    </div>
   </div>
 );

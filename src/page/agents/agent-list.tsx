@@ -29,7 +29,10 @@ export function AgentList({ library, hasSideBar, onSideBar }: Props) {
       <div className="grid gap-2">
         <ToolRow library={library} hasSideBar={hasSideBar} onSideBar={onSideBar} />
         <LibraryState library={library} />
-        <SelectionLine library={library} agents={agents} hasSideBar={hasSideBar} />
+        <div className="flex flex-wrap items-center justify-between gap-x-4">
+          <SelectionLine library={library} agents={agents} hasSideBar={hasSideBar} />
+          <Outcome library={library} />
+        </div>
       </div>
       <AgentTable agents={useDeferredValue(agents)} />
     </>
@@ -57,9 +60,19 @@ function DirectoryState() {
   );
 }
 
-/** How the last change went. While a dialog is open, it says so itself. */
+/** It comes and goes beside what stands there anyway, so that the rows below stay under the pointer. */
+function Outcome({ library }: { library: Library }) {
+  const notice = useStore(library, (state) => state.notice);
+  return (
+    <p role="status" className="text-ok-ink">
+      {notice && t(notice)}
+    </p>
+  );
+}
+
+/** How the last change failed. While a dialog is open, it says so itself. */
 function LibraryState({ library }: { library: Library }) {
-  const { dialog, error, groupsError, notice } = useStore(library, (state) => state);
+  const { dialog, error, groupsError } = useStore(library, (state) => state);
   const failure = error || groupsError;
   return (
     <>
@@ -75,7 +88,6 @@ function LibraryState({ library }: { library: Library }) {
           {failure}
         </Notice>
       )}
-      {notice && <Notice tone="ok">{t(notice)}</Notice>}
     </>
   );
 }

@@ -20,14 +20,14 @@ type AgentColumn = Column<AgentDirectoryRow>;
 
 function useColumns(): readonly AgentColumn[] {
   const locale = useUiLocale();
-  const isNarrow = useMedia('(width < 900px)');
+  const isNarrow = useMedia('(width < 1000px)');
   const hasWords = useMedia('(width >= 1080px)'); // beside the icons of the buttons
   return useMemo(() => {
-    const agent = { id: 'agent', label: t('Agent') };
+    const agent = { id: 'agent', label: t('Agent'), ...(!isNarrow && { width: 264 }) };
     const actions: AgentColumn = {
       id: 'actions',
       label: t('Actions'),
-      width: hasWords ? 300 : 148,
+      width: hasWords ? 268 : 172,
       align: 'end',
       cell: (row) => <AgentActions agent={row} />,
     };

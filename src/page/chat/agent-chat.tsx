@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState } from 'react';
+import { use, useEffect, useRef, useState } from 'react';
 import { isSystemAgent } from '../shared/avatar/agent-avatar.js';
 import { useBrandName } from '../shared/brand.js';
 import { ask } from '../shared/chat-target.js';
 import { useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
+import { ActiveTab } from '../shared/use-active.js';
 import { currentHandoffs, panelLabel } from './activity/panel-label.js';
 import { AgentPictures } from './agent-pictures.js';
 import { Dock } from './composer/dock.js';
@@ -25,10 +26,17 @@ function Chat(props: Props) {
   const [view] = useState(() => new EndKeeper());
   const input = useRef<HTMLTextAreaElement>(null);
   const [settingsError, setSettingsError] = useState('');
-  // Whoever comes here wants to write, unless they are busy with something else.
+  const isShown = use(ActiveTab);
+  // Whoever comes here wants to write, unless they are busy with something else, or go through the tabs by keyboard.
   useEffect(() => {
-    if (document.activeElement === document.body) input.current?.focus();
-  }, []);
+    const begin = () => {
+      const { activeElement } = document;
+      const isFree = activeElement === document.body || activeElement?.matches('[role=tab]:not(:focus-visible)');
+      if (isFree && !document.querySelector('[role=dialog]')) input.current?.focus(); // a failure may explain itself
+    };
+    const timer = isShown ? setTimeout(begin) : undefined; // a click gives the tab the focus after it has opened it
+    return () => clearTimeout(timer);
+  }, [isShown]);
   const { ready, reason } = store.transport.readiness(target);
   const conversation = {
     ...props,

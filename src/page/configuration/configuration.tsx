@@ -43,8 +43,8 @@ export function Configuration({ api, onClose }: DialogProps) {
           <CacheSettings api={api} settings={settings} />
         </SettingsPanel>
         <SettingsPanel category="advanced">
-          <KivoSettings settings={settings} status={status} />
           <PiRuntimeSettings api={api} />
+          <KivoSettings settings={settings} status={status} />
         </SettingsPanel>
       </SettingsNavigation>
     </SettingsDraft>

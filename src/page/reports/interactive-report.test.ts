@@ -54,7 +54,7 @@ test('table, filters, charts and actions share one view, which outlasts another 
   expect(await report.question()).toContain('explain only row IDs ["r0"] in table "stock". Expected SHA-256: aaa');
 
   await report.speak('zh-TW');
-  await page.getByText('2 / 3 列 · 1 已選取').waitFor();
+  await page.getByText('2 ／ 3 列 · 1 已選取').waitFor();
   await report.speak('en');
   await page.getByLabel('Search Stock').fill('nothing');
   await page.getByText('No rows match these filters.').waitFor();
@@ -173,7 +173,7 @@ test('what a person has ticked and opened stays in another language', async () =
   await page.getByLabel('Two').check();
   await page.getByRole('button', { name: 'Why' }).click();
   await report.speak('zh-TW');
-  await page.getByText('2 / 2 已完成').waitFor();
+  await page.getByText('2 ／ 2 已完成').waitFor();
   expect(await page.getByText('Because').count()).toBe(0);
 });
 

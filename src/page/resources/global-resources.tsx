@@ -21,7 +21,7 @@ interface Props {
 export function GlobalResources({ api, section, onSection }: Props) {
   useUiLocale();
   return (
-    <div className="mx-auto w-full max-w-295 pb-12">
+    <div className="w-full max-w-295 pb-12">
       <PageFrame
         heading={t('Global resources')}
         description={t(
@@ -32,6 +32,7 @@ export function GlobalResources({ api, section, onSection }: Props) {
           label={t('Resource type')}
           value={section}
           onChange={onSection}
+          hasStops
           className="grid grid-cols-3 gap-2 max-[720px]:grid-cols-1"
         >
           {sections.map(({ value, title, description, icon }) => (

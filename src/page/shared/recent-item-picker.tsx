@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button } from './kit/button.js';
 import { List } from './kit/list.js';
 import { oneStop } from './kit/one-stop.js';
+import { PathText } from './kit/path-text.js';
 import { Popover } from './kit/popover.js';
 import { SearchField } from './kit/search-field.js';
 import { useUiLocale } from './language/locale.js';
@@ -111,12 +112,12 @@ function Content({ list, label, value, onSelect, footer, onChosen }: ContentProp
 
 const idOf = ({ id }: RecentItem) => id;
 
-function Item({ title, preview, at, status }: RecentItem) {
+function Item({ title, isPath, preview, at, status }: RecentItem) {
   const time = at && localTime(at);
   const line = [time, status && t(status)].filter(Boolean).join(' · ');
   return (
     <>
-      <span className="truncate font-medium">{title}</span>
+      <span className="truncate font-medium">{isPath ? <PathText path={title} /> : title}</span>
       <span className="truncate text-xs text-ink-3 tabular-nums">{line}</span>
       {preview && <span className="truncate text-xs text-ink-2">{preview}</span>}
     </>

@@ -5,6 +5,8 @@ export interface RecentItem {
   /** Unique within one list. */
   id: string;
   title: string;
+  /** The title is one: of a long one, the file name is shown. */
+  isPath?: boolean;
   preview?: string;
   /** A date as text. */
   at?: string;

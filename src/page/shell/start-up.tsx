@@ -50,7 +50,7 @@ export function StartUp({ root, children }: Props) {
     <>
       {!isReady && (
         <div className="border-b border-line px-4 py-2">
-          <Button icon={Settings2} look="line" onClick={() => store.set({ modelSetup: true })}>
+          <Button icon={Settings2} look="solid" onClick={() => store.set({ modelSetup: true })}>
             {t('Set up Ask {brand}', { brand })}
           </Button>
         </div>

@@ -24,7 +24,7 @@ export function SelectionLine({ library, agents, hasSideBar }: Props) {
   const isAll = chosen.length > 0 && chosen.length === own.length;
   const selectAll = (all: boolean) => library.select(all ? own.slice(0, MAX_SELECTED).map(({ id }) => id) : []);
   return (
-    <div className="flex min-h-7 flex-wrap items-center gap-x-3 gap-y-1">
+    <div className="flex min-h-7 flex-wrap items-center gap-x-3 gap-y-1 pl-3">
       {!hasSideBar && <span className="font-medium">{viewName(view, groups?.groups)}</span>}
       <Checkbox
         aria-label={t('Select visible user Agents')}

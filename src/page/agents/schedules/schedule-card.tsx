@@ -28,7 +28,10 @@ export function ScheduleCard({ schedule, desk, onDelete, children }: Props) {
   const isEnabled = state === 'enabled';
   const control = (action: Control) => () => void desk.control(id, action);
   return (
-    <FocusKeeper aria-label={t('Schedule {v0}', { v0: id })} className="grid gap-2 rounded-lg border border-line p-4">
+    <FocusKeeper
+      aria-label={t('Schedule {v0}', { v0: id })}
+      className="grid gap-2 rounded-lg border border-line px-4 py-3"
+    >
       <header className="flex items-start gap-2">
         <div className="min-w-0 flex-1">
           <h3 className="font-semibold wrap-anywhere">{name}</h3>
@@ -39,8 +42,8 @@ export function ScheduleCard({ schedule, desk, onDelete, children }: Props) {
         <State state={state} running={running} />
       </header>
       <p className="text-pretty wrap-anywhere whitespace-pre-line text-ink-2">{promptPreview}</p>
-      <p className="tabular-nums">{outlook(schedule)}</p>
-      <div className="-ml-2 flex flex-wrap gap-1">
+      <div className="-mr-2 -mb-1 flex flex-wrap items-center gap-1">
+        <p className="mr-auto pr-3 tabular-nums">{outlook(schedule)}</p>
         <Button icon={Pencil} busy={busy} disabled={isEditing || running} onClick={() => void desk.edit(id)}>
           {t('Edit')}
         </Button>

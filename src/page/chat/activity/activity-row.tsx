@@ -38,7 +38,7 @@ export function ActivityRow({ category, status, label, detail, compact = false }
     <div className={classes('flex min-w-0 gap-2', compact ? 'items-center' : 'items-start')}>
       <ActivityIcon category={category} status={status} />
       <div className={classes('min-w-0', compact && 'flex gap-1.5')}>
-        <p className="flex items-center gap-1.5 text-xs text-ink-3">
+        <p className={classes('flex items-center gap-1.5 text-xs text-ink-3', compact && 'w-24 shrink-0')}>
           {t(kind)}
           {status === 'running' && !compact && <Spinner />}
         </p>

@@ -41,6 +41,7 @@ export function ExecutionPanel() {
     <Popover
       label={t('Execution activity')}
       size="panel"
+      align="start" // beside the answer that it is about
       open={open && isShown}
       onOpenChange={(isOpen) => {
         wasOpenedByUser.current = isOpen;
@@ -53,7 +54,7 @@ export function ExecutionPanel() {
         <Button
           look="line"
           aria-label={`${t('Execution activity')}: ${t(label)}`}
-          className={classes('mr-1.5 min-w-52 tabular-nums max-[720px]:min-w-24', hasFailed && 'text-bad-ink!')}
+          className={classes('mr-1.5 min-w-44 tabular-nums max-[720px]:min-w-24', hasFailed && 'text-bad-ink!')}
         >
           {hasFailed && <TriangleAlert aria-hidden className="size-4" strokeWidth={1.75} />}
           <TriggerText label={t(label)} />

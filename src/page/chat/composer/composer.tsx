@@ -37,7 +37,13 @@ export function Composer({ isReading }: { isReading: boolean }) {
     view.toEnd();
     input.current?.focus();
   };
-  const onKeyDown = (event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    const { scrollHeight, clientHeight } = event.currentTarget;
+    const pages = { PageUp: -1, PageDown: 1 }[event.key];
+    if (pages && scrollHeight <= clientHeight) {
+      event.preventDefault();
+      return view.turnPages(pages);
+    }
     if (!isSendKey(event)) return;
     event.preventDefault();
     send();

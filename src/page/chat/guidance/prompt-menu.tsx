@@ -29,13 +29,13 @@ export function PromptMenu({ guidance, disabled, onSelect, onClose }: Props) {
   const canEdit = data?.revision !== undefined && !error && !disabled;
   return (
     <div className="grid gap-3">
-      <header className="flex items-start gap-2">
+      <div className="flex items-start gap-2">
         <div className="min-w-0 flex-1">
           <h2 className="text-lg font-semibold">{t('Prompt examples')}</h2>
           <p className="text-ink-2">{edit ? t('Manage prompt example') : t('Expand a category to choose a prompt.')}</p>
         </div>
         <IconButton icon={X} label={t('Close')} onClick={onClose} />
-      </header>
+      </div>
       {canEdit && !edit && (
         <Button
           look="line"

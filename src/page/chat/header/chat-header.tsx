@@ -24,7 +24,7 @@ export function ChatHeader({ onError }: { onError: (error: string) => void }) {
     >
       {onBack && <IconButton icon={ArrowLeft} label={t('Back to agents')} onClick={onBack} className="-mr-1 -ml-1" />}
       <AgentAvatar target={target} size="md" running={isWorking} />
-      <div className="min-w-0">
+      <div className="min-w-0 flex-1">
         <div className="flex items-center gap-2">
           {onBack && (
             <span className="flex items-center gap-1 text-ink-3 max-[720px]:sr-only">
@@ -33,7 +33,8 @@ export function ChatHeader({ onError }: { onError: (error: string) => void }) {
             </span>
           )}
           <h1 className="truncate text-lg font-semibold">{name}</h1>
-          <span className="flex gap-2 max-[900px]:sr-only">
+          {/* A badge that has no room goes to the next line, which nobody sees. The name comes first. */}
+          <span className="flex h-5 min-w-0 flex-1 flex-wrap gap-2 overflow-hidden max-[900px]:sr-only">
             <Badge>{isSystem ? t('System') : t('Your agent')}</Badge>
             <Badge>
               {target.tier

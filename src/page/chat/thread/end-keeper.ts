@@ -31,6 +31,12 @@ export class EndKeeper {
     this.readOn();
   }
 
+  /** Up or down by what fits into the view, but for a line or two. */
+  turnPages(count: number): void {
+    const viewport = this.#viewport;
+    viewport?.scrollBy({ top: count * viewport.clientHeight * 0.9 });
+  }
+
   /** Thoughts or steps were opened or closed. While any are open, nothing moves but what the reader moves. */
   readonly onToggle = (): void => {
     requestAnimationFrame(() => {

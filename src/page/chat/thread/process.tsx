@@ -23,7 +23,7 @@ const Step = memo(({ step }: { step: ChatMessage }) => {
   useUiLocale();
   const { text, activity, thinking, thinkingTruncated, truncated } = step;
   return (
-    <li className="flex flex-wrap items-center [&_button]:-ml-2 [contain-intrinsic-height:auto_20px] [content-visibility:auto]">
+    <li className="flex flex-wrap items-center empty:hidden [&_button]:-ml-2 [contain-intrinsic-height:auto_20px] [content-visibility:auto]">
       <Thinking text={thinking} truncated={thinkingTruncated} />
       {text && <p className="basis-full wrap-anywhere whitespace-pre-wrap tabular-nums">{activity ? t(text) : text}</p>}
       {truncated && <p className="text-xs text-ink-3">{t('Content incomplete')}</p>}

@@ -26,9 +26,10 @@ export function Thread() {
   return (
     <section
       ref={messageStops}
+      tabIndex={-1} // a click beside the messages: the keys that scroll do so here
       aria-label={t('Conversation')}
       data-working={isWorking || undefined}
-      className="group/thread relative min-h-0 flex-1 overflow-x-hidden overflow-y-auto px-6 pt-4 pb-2 [scrollbar-gutter:stable_both-edges] -outline-offset-2"
+      className="group/thread relative min-h-0 flex-1 overflow-x-hidden overflow-y-auto px-6 pt-4 pb-6 [scrollbar-gutter:stable_both-edges] outline-0"
     >
       {notice && (
         <p role="status" className="mx-auto mb-6 max-w-180 rounded-lg border border-line px-3 py-2 text-ink-2">

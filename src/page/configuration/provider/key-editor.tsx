@@ -10,6 +10,7 @@ import type { Acts } from '../../shared/use-act.js';
 import { useReading } from '../../shared/use-reading.js';
 import { hasCredential, type KeyProvider } from '../setup/model-setup.js';
 import { KeyOutcome } from './key-outcome.js';
+import { saveKey } from './save-key.js';
 
 export type KeyAction = 'saving' | 'checking';
 
@@ -38,7 +39,7 @@ export function KeyEditor({ api, status, onChanged, provider, acting }: Props) {
 
   const save = () =>
     act('saving', async () => {
-      onChanged(await ask(api, 'provider.key.save', { provider, apiKey: key.trim() }).catch(otherwise(lost)));
+      onChanged(await saveKey(api, { provider, apiKey: key.trim() }).catch(otherwise(lost)));
       setKey('');
       return phrase('API key saved. Validate it to check access to your selected model.');
     });

@@ -8,6 +8,7 @@ import type { providerStatus } from '../../../contracts/models/provider-status.j
 import { ask, type Bridge } from '../../shared/bridge.js';
 import { Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
+import { saveKey } from '../provider/save-key.js';
 
 /** A provider that takes an API key. */
 export type KeyProvider = ProviderKeySaveSchema['provider'];
@@ -100,7 +101,7 @@ export class ModelSetup {
       const { method, keyProvider } = store.state;
       const apiKey = store.state.key.trim();
       if (method === 'api' && apiKey) {
-        const status = await ask(api, 'provider.key.save', { provider: keyProvider, apiKey });
+        const status = await saveKey(api, { provider: keyProvider, apiKey });
         store.set({ key: '' });
         this.onChanged(status);
       }

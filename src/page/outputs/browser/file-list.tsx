@@ -6,6 +6,7 @@ import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
 import { Button } from '../../shared/kit/button.js';
 import { Empty } from '../../shared/kit/empty.js';
 import { List } from '../../shared/kit/list.js';
+import { PathText } from '../../shared/kit/path-text.js';
 import { Skeleton } from '../../shared/kit/skeleton.js';
 import { t } from '../../shared/language/translate.js';
 import { localTime } from '../../shared/local-time.js';
@@ -74,7 +75,11 @@ function Row({ entry, flat, agents }: RowProps) {
       <OutputFileIcon {...entry} />
       <span className="grid min-w-0 flex-1">
         <span className="truncate">{fileName(path)}</span>
-        {flat && <span className="truncate text-xs text-ink-3">{shownPath(path)}</span>}
+        {flat && (
+          <span title={shownPath(path)} className="text-xs text-ink-3">
+            <PathText path={shownPath(path)} />
+          </span>
+        )}
         <span className="flex min-w-0 text-xs whitespace-pre text-ink-3 tabular-nums">
           <span className="truncate">{[time, author].filter(Boolean).join(' · ')}</span>
           <span>{`${time ? ' · ' : ''}${sizeText(bytes)}`}</span>

@@ -45,6 +45,7 @@ export function OutputBrowser({ api, agentId }: Props) {
           return {
             id: path,
             title: shownPath(path),
+            isPath: true,
             at: updatedAt,
             preview: owner ? groupName(agents, owner) : undefined,
           };

@@ -49,5 +49,8 @@ export function AccountFrame({ account, title, hint, add, children }: Props) {
   );
 }
 
-/** The button that has opened the form is gone. */
-const begin = (form: HTMLElement | null) => form?.querySelector<HTMLElement>('button, input')?.focus();
+/** The button that has opened the form is gone. With its title at the top, most of the form is in view. */
+function begin(form: HTMLElement | null) {
+  form?.closest('section')?.scrollIntoView();
+  form?.querySelector<HTMLElement>('button, input')?.focus({ preventScroll: true });
+}

@@ -12,10 +12,10 @@ export function Checkbox({ onChange, hint, fixed, disabled, children, ...rest }:
   const about = useId();
   return (
     <div className={fixed ? undefined : 'has-disabled:opacity-45'}>
-      <label className="flex min-h-6 items-center gap-2">
+      <label className="flex min-h-6 items-start gap-2 py-0.5">
         <input
           type="checkbox"
-          className="size-4 shrink-0 accent-accent"
+          className="mt-0.5 size-4 shrink-0 accent-accent"
           aria-describedby={hint ? about : undefined}
           disabled={fixed || disabled}
           onChange={(event) => onChange(event.target.checked)}

@@ -7,7 +7,9 @@ import { ToggleGroup } from './toggle-group.js';
 /** A choice that needs a word of explanation. The cards stand side by side where there is room. */
 export const ChoiceCards = <Value extends string>(
   props: Omit<ComponentProps<typeof ToggleGroup<Value>>, 'className'>,
-) => <ToggleGroup {...props} className="grid grid-cols-[repeat(auto-fit,minmax(min(200px,100%),1fr))] gap-2" />;
+) => (
+  <ToggleGroup {...props} hasStops className="grid grid-cols-[repeat(auto-fit,minmax(min(200px,100%),1fr))] gap-2" />
+);
 
 interface CardProps {
   value: string;

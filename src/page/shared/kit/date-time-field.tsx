@@ -12,7 +12,7 @@ export const DateTimeField = ({ value, onChange, ...rest }: Props) => (
   <TextField
     type="datetime-local"
     max="9999-12-31T23:59" // else a year takes six digits
-    className="max-w-60 tabular-nums"
+    className="tabular-nums"
     value={value}
     onChange={({ target }) => onChange(target.value)}
     {...rest}

@@ -92,7 +92,7 @@ const TableRow = memo(function TableRow<Row>({ index, row, columns, onOpen, isCu
       tabIndex={-1}
       onKeyDown={onKeyDown}
       onDoubleClick={({ target }) => (target as Element).closest('button, a, input') || onOpen?.(row)}
-      className="outline-offset-[-2px] has-checked:bg-accent-soft aria-selected:bg-accent-soft"
+      className="outline-offset-[-2px] hover:bg-canvas has-checked:bg-accent-soft aria-selected:bg-accent-soft"
     >
       {columns.map(({ id, align, cell }) => (
         <td

@@ -22,7 +22,7 @@ export const Tabs = <Value extends string>({ value, onChange, className, childre
 );
 
 export const TabList = ({ label, children }: { label: string; children: ReactNode }) => (
-  <Radix.List aria-label={label} className="flex gap-0.5">
+  <Radix.List aria-label={label} className="flex min-w-0 gap-0.5 overflow-x-auto [scrollbar-width:none]">
     {children}
   </Radix.List>
 );

@@ -9,19 +9,22 @@ interface GroupProps<Value extends string> {
   /** Nothing is chosen at first where there is no usual choice. */
   value: Value | undefined;
   onChange: (value: Value) => void;
+  /** Each is a stop of the Tab key: for a few large ones, of which nobody expects arrow keys. */
+  hasStops?: boolean;
   /** How the toggles stand: side by side unless it says otherwise. */
   className?: string;
   children: ReactNode;
 }
 
-/** One of its `Toggle`s or `ChoiceCard`s is pressed. The group is one stop of the Tab key. */
+/** One of its `Toggle`s or `ChoiceCard`s is pressed. Otherwise the group is one stop of the Tab key. */
 export const ToggleGroup = <Value extends string>(props: GroupProps<Value>) => {
-  const { label, value, onChange, className = 'flex flex-wrap gap-0.5', children } = props;
+  const { label, value, onChange, hasStops = false, className = 'flex flex-wrap gap-0.5', children } = props;
   return (
     <Radix.Root
       type="multiple" // of buttons that are pressed; a group of one value would be made of radio buttons
       role="group"
       aria-label={label}
+      rovingFocus={!hasStops}
       value={value === undefined ? [] : [value]}
       onValueChange={(values) => {
         const chosen = values.find((each) => each !== value);

@@ -20,7 +20,7 @@ export const reports = {
   Badges: '標籤',
   Checklist: '檢查清單',
 
-  of: '/',
+  of: '／',
   selected: '已選取',
   'Clear selection': '清除選取',
   'Report events': '報告事件',

@@ -70,7 +70,7 @@ export const resources = {
   'Manage account': '管理帳號',
   'Continue setup': '繼續設定',
   Reconnect: '重新連線',
-  Connect: '連線',
+  Connect: '設定連線',
 
   'Delete account': '刪除帳號',
   'Remove connection': '移除連線',
