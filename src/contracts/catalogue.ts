@@ -251,7 +251,15 @@ export type OperationId = (typeof operationIds)[number];
 const known: ReadonlySet<string> = new Set(operationIds);
 export const isOperationId = (text: string): text is OperationId => known.has(text);
 
+type GroupOf<Id> = Id extends `${infer Group}.${string}` ? Group : never;
+/** The first word of an id. */
+export type OperationGroup = GroupOf<OperationId>;
+
 const groupOf = (id: OperationId): string => id.slice(0, id.indexOf('.'));
+
+/** Whether the operation is named, by itself or by its group. */
+export const isAmong = (id: OperationId, named: readonly (OperationId | OperationGroup)[]): boolean =>
+  named.some((name) => name === id || name === groupOf(id));
 
 /** The first words of the given ids, each where it is first met. */
 export const groupsOf = (ids: Iterable<OperationId>): string[] => [...new Set(Array.from(ids, groupOf))];

@@ -4,13 +4,11 @@ import type { OperationId } from './catalogue.js';
 import type { ErrorCode, Failure } from './failure.js';
 
 /** All there is to know of one operation: registry, help and handler types are derived from it. */
-export interface Operation {
+export type Operation = Described & Permission;
+
+interface Described {
   /** Its first sentence stands alone: listings show nothing more. */
   readonly summary: string;
-  /** A permission, not a remark: the gate for running agents reads it. */
-  readonly mutation: boolean;
-  /** Whether a running agent may ask for it. What looks at the run itself stands in the host's ladder. */
-  readonly agents: 'allowed' | Barred;
   readonly input: z.ZodType;
   readonly reply: z.ZodType;
   /** Codes beside those that every operation can answer. */
@@ -28,7 +26,7 @@ export interface Operation {
   readonly needsKey?: string;
   /** The event that windows get after a success. When neither input nor reply names an agent, it reloads their lists. */
   readonly tells?: AgentStateEvent['kind'];
-  /** Its agent is another one afterwards, so the conversation with it ends. A reply may say `applied: false`. */
+  /** Its agent is another one afterwards, so the conversation with it ends. What was only suggested says `applied: null`. */
   readonly replacesAgent?: true;
   /** For how many milliseconds the client waits in silence; 5,000 without it. */
   readonly patience?: number;
@@ -39,6 +37,65 @@ export interface Operation {
   /** What the evidence of the asking run keeps of the reply, an `OperationEffectSchema`. What does not fit leaves nothing. */
   readonly effect?: (data: never) => unknown;
 }
+
+/**
+ * Whether it changes anything, and whether a running agent may ask for it. What looks at the run itself stands in the host's
+ * ladder. Wherever any agent gets an answer, the contract says what that shows, and what it would change.
+ */
+type Permission =
+  | { readonly mutation: false; readonly agents: 'allowed'; readonly shows: Shown; readonly changes?: never }
+  | { readonly mutation: true; readonly agents: 'allowed'; readonly shows: Shown; readonly changes: Changed }
+  | {
+      readonly mutation: boolean;
+      readonly agents: Barred & { readonly everyone?: never };
+      readonly shows: Shown;
+      readonly changes?: Changed;
+    }
+  | {
+      readonly mutation: boolean;
+      readonly agents: Barred & { readonly everyone: true };
+      readonly shows?: Shown;
+      readonly changes?: Changed;
+    };
+
+/**
+ * What an agent would change, since it gains nothing through what is not its own.
+ * - own: what only the agent itself goes by, what all agents keep together, or what waits for the user's review
+ * - texts: what the agent goes by that the input names: instructions, skills, settings
+ * - agent: anything else of it, such as its work
+ * - schedule: the schedule that the input names
+ * - run: the execution that the input names
+ * - user: what the user has set up for all
+ */
+export type Changed = 'own' | 'texts' | 'agent' | 'schedule' | 'run' | 'user';
+
+/**
+ * Whose data is in a reply. Data of the user's accounts can be in all that agents have made, and is noted for the run that
+ * is shown it.
+ * - nothing: only what the application itself or its user has to say, or what the asking agent has just sent
+ * - names: who there is, and what for
+ * - agents: states of agents and of their runs
+ * - texts: what agents go by: instructions, skills, settings
+ * - schedules: what agents are to do at set times
+ * - conversations: what was said to an agent, and its answers
+ * - shared: what agents have named or written for all: accounts, connectors, skills of the library
+ * - outputs: names of published files
+ * - work: what a run has made: its answer, its evidence, a published file
+ * - knowledge: the workspace ontology
+ * - accounts: what an account holds, which the user has to approve before
+ */
+export type Shown =
+  | 'nothing'
+  | 'names'
+  | 'agents'
+  | 'texts'
+  | 'schedules'
+  | 'conversations'
+  | 'shared'
+  | 'outputs'
+  | 'work'
+  | 'knowledge'
+  | 'accounts';
 
 /** "workspace": refused while the workspace folder changes. "selections": every agent first has its choice of resources. */
 export type Need = 'workspace' | 'selections';

@@ -20,7 +20,7 @@ const staging = new Set<string>();
  */
 export async function atomicFile(
   path: string,
-  content: string | Uint8Array | Iterable<Uint8Array>,
+  content: string | Uint8Array | Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
   { named = false, durable = false }: AtomicFileOptions = {},
 ): Promise<void> {
   await refuseLink(path);

@@ -1,5 +1,3 @@
-import { Refusal } from '../contracts/operation.js';
-
 /**
  * A failure whose `code` its caller is meant to read. Extend it where one `instanceof` should catch a whole family.
  * What the user is to be told in the words of the error catalogue is a `Refusal` instead.
@@ -15,9 +13,6 @@ export class CodedError<Code extends string = string> extends Error {
     this.name = new.target.name;
   }
 }
-
-/** How the agent services refuse. The detail follows the catalogue text of the code. */
-export class AgentStoreError extends Refusal {}
 
 /** Whether the operating system failed with one of these codes, such as `EEXIST`. */
 export const failedWith = (error: unknown, ...codes: string[]): error is NodeJS.ErrnoException =>

@@ -2,7 +2,8 @@ import { lstat as lstatWithCallback } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { AgentStoreError, failedWith, isMissing } from './errors.js';
+import { Refusal } from '../contracts/operation.js';
+import { failedWith, isMissing } from './errors.js';
 
 /**
  * The absolute path of a relative one below `root`, which stays below it whatever the text says: no segment may lead
@@ -15,12 +16,12 @@ export const managedPath = async (root: string, relative: string, parents = fals
 /** The same with what stands there, which needs no second look. */
 export async function managedEntry(root: string, relative: string, parents = false): Promise<ConfinedEntry> {
   const segments = relative.split('/');
-  if (!segments.every(isPlainSegment)) throw new AgentStoreError('AGENT_INVALID', 'Invalid managed resource path.');
+  if (!segments.every(isPlainSegment)) throw new Refusal('AGENT_INVALID', 'Invalid managed resource path.');
   return confinedEntry(
     root,
     segments,
     parents,
-    () => new AgentStoreError('AGENT_INVALID', 'Managed resources cannot traverse symbolic links or non-directories.'),
+    () => new Refusal('AGENT_INVALID', 'Managed resources cannot traverse symbolic links or non-directories.'),
   );
 }
 

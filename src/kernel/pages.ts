@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { JSON_PAYLOAD_BUDGET } from '../contracts/limits.js';
 import { jsonBytes } from '../contracts/request.js';
 import { sha256 } from './json.js';
@@ -49,59 +48,3 @@ export const textIdentity = (text: string): { sha256: string; totalBytes: number
   sha256: sha256(text),
   totalBytes: Buffer.byteLength(text),
 });
-
-/** What places hold on to, such as a long list. Several may lead into the same. */
-export interface Holding<Place> {
-  readonly maxBytes: number;
-  /** About as many as it takes in memory. */
-  contentOf(place: Place): { readonly content: object; readonly bytes: number };
-}
-
-/**
- * Cursors for readings that are frozen when they begin. The same place, field by field, keeps its cursor; beyond
- * `capacity`, or when they hold too much, the oldest cursors end.
- */
-export class CursorTable<Place extends object> {
-  readonly #places = new Map<string, Place>();
-
-  constructor(
-    private readonly capacity = 2_048,
-    private readonly holding?: Holding<Place>,
-  ) {}
-
-  issue(place: Place): string {
-    for (const [cursor, held] of this.#places) if (sameFields(held, place)) return cursor;
-    const cursor = randomUUID();
-    this.#places.set(cursor, place);
-    const [oldest] = this.#places.keys();
-    if (oldest !== undefined && this.#places.size > this.capacity) this.#places.delete(oldest);
-    if (this.holding) this.#makeRoom(this.holding);
-    return cursor;
-  }
-
-  #makeRoom({ maxBytes, contentOf }: Holding<Place>): void {
-    const held = new Set<object>();
-    let sum = 0;
-    for (const [cursor, place] of [...this.#places].reverse()) {
-      const { content, bytes } = contentOf(place);
-      if (!held.has(content)) sum += bytes;
-      held.add(content);
-      if (sum > maxBytes && held.size > 1) this.#places.delete(cursor);
-    }
-  }
-
-  find(cursor: string): Place | undefined {
-    return this.#places.get(cursor);
-  }
-
-  /** Ends the cursors of the places that match; without a test, all of them. */
-  forget(matches: (place: Place) => boolean = () => true): void {
-    for (const [cursor, place] of this.#places) if (matches(place)) this.#places.delete(cursor);
-  }
-}
-
-/** Asked of thousands of places for each page, so it makes no lists of them. */
-function sameFields(left: object, right: object): boolean {
-  for (const field in left) if (!Object.is(Reflect.get(left, field), Reflect.get(right, field))) return false;
-  return Object.keys(left).length === Object.keys(right).length;
-}

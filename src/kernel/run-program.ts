@@ -29,10 +29,18 @@ export class ProgramError extends CodedError<
     detail: string,
     readonly output: ProgramOutput,
     readonly exitCode: number | null,
+    /** The signal that ended it. */
+    readonly killer: NodeJS.Signals | null,
     options?: ErrorOptions,
   ) {
     super(code, detail, [], options);
   }
+}
+
+interface End {
+  readonly exitCode?: number | null;
+  readonly killer?: NodeJS.Signals | null;
+  readonly cause?: unknown;
 }
 
 /**
@@ -43,10 +51,10 @@ export async function runProgram(program: string, options: ProgramOptions): Prom
   const { args = [], cwd, env, input, timeoutMs, maxBytes, signal } = options;
   const chunks = { stdout: [] as Buffer[], stderr: [] as Buffer[] };
   const output = () => ({ stdout: Buffer.concat(chunks.stdout), stderr: Buffer.concat(chunks.stderr) });
-  const failure = (code: ProgramError['code'], detail: string, exitCode: number | null = null, cause?: unknown) =>
-    new ProgramError(code, `${program}: ${detail}`, output(), exitCode, { cause });
+  const failure = (code: ProgramError['code'], detail: string, { exitCode = null, killer = null, cause }: End = {}) =>
+    new ProgramError(code, `${program}: ${detail}`, output(), exitCode, killer, { cause });
   const notStarted = (cause: unknown) =>
-    failure(failedWith(cause, 'ENOENT') ? 'not-found' : 'not-started', String(cause), null, cause);
+    failure(failedWith(cause, 'ENOENT') ? 'not-found' : 'not-started', String(cause), { cause });
 
   if (signal?.aborted) throw failure('aborted', 'stopped before its start');
   let child: ReturnType<typeof startGroup>;
@@ -70,17 +78,18 @@ export async function runProgram(program: string, options: ProgramOptions): Prom
       for (const name of ['stdout', 'stderr'] as const) {
         let bytes = 0;
         child[name].on('data', (chunk: Buffer) => {
+          if (bytes < maxBytes) chunks[name].push(chunk.subarray(0, maxBytes - bytes));
           bytes += chunk.length;
-          if (bytes <= maxBytes) chunks[name].push(chunk);
-          else stop('too-large', `wrote more than ${maxBytes} bytes`);
+          if (bytes > maxBytes) stop('too-large', `wrote more than ${maxBytes} bytes`);
         });
       }
       child.stdin.on('error', () => {}); // it may end without reading everything; its exit code tells
       child.stdin.end(input);
     }
     const [exitCode, killer] = await closed;
-    if (stopped) throw failure(...stopped);
-    if (exitCode !== 0) throw failure('exit', killer ? `ended by ${killer}` : `exit code ${exitCode}`, exitCode);
+    const end = { exitCode, killer };
+    if (stopped) throw failure(...stopped, end);
+    if (exitCode !== 0) throw failure('exit', killer ? `ended by ${killer}` : `exit code ${exitCode}`, end);
     return output();
   } finally {
     clearTimeout(timer);

@@ -1,4 +1,4 @@
-import { AgentStoreError } from './errors.js';
+import { Refusal } from '../contracts/operation.js';
 import { StoredFileError } from './json-store.js';
 import { FileRefused, readRegularFile } from './regular-file.js';
 
@@ -12,5 +12,5 @@ export async function textFile(path: string, maxBytes = 1_048_576): Promise<stri
 export function explainRefusedFile(error: unknown): never {
   const reason = error instanceof StoredFileError && error.code === 'unreadable' ? error.cause : error;
   if (!(reason instanceof FileRefused)) throw reason;
-  throw new AgentStoreError('AGENT_INVALID', 'Expected a regular resource file no larger than 1 MiB.');
+  throw new Refusal('AGENT_INVALID', 'Expected a regular resource file no larger than 1 MiB.');
 }

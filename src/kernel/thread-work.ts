@@ -1,10 +1,11 @@
 import { isMainThread, parentPort, type TransferListItem, workerData } from 'node:worker_threads';
 import { Refusal } from '../contracts/operation.js';
 import { CodedError } from './errors.js';
+import type { ThreadStart } from './start-thread.js';
 
 export type ThreadWork = Readonly<Record<string, (...args: never[]) => unknown>>;
 
-/** What a thread is started for. */
+/** What a thread is started for, or asked later if it is a lasting one. */
 export interface ThreadCall {
   readonly name: string;
   readonly args: readonly unknown[];
@@ -22,17 +23,37 @@ export interface Thrown {
   readonly system?: Pick<NodeJS.ErrnoException, 'code' | 'path'>;
 }
 
-/** Offers functions to `threadOf`. The module that calls this is the program of the thread. */
+/** Says to a process that it was started for one call. */
+export const ONE_CALL = 'one-call';
+
+/**
+ * Offers functions to `threadOf`, `LastingThread` and `processOf`. The module that calls this is the program of the thread
+ * or the process.
+ */
 export function threadWork<Work extends ThreadWork>(work: Work): Work {
-  if (!isMainThread) void answer(work, workerData as ThreadCall);
+  if (isMainThread) {
+    if (process.argv[2] !== ONE_CALL) return work;
+    process.once('disconnect', () => process.exit());
+    process.on('message', (call: ThreadCall) => void answer(work, call)); // it must not end before its answer has left
+    return work;
+  }
+  const { call } = workerData as ThreadStart;
+  if (call)
+    void answer(work, call, wholeBuffers); // it ends then and has no use for them
+  else parentPort?.on('message', (call: ThreadCall) => void answer(work, call));
   return work;
 }
 
-async function answer(work: ThreadWork, { name, args }: ThreadCall): Promise<void> {
-  const post = (answer: ThreadAnswer, given?: TransferListItem[]) => parentPort?.postMessage(answer, given);
+async function answer(
+  work: ThreadWork,
+  { name, args }: ThreadCall,
+  givenAway: (result: unknown) => TransferListItem[] = () => [],
+): Promise<void> {
+  const post = (answer: ThreadAnswer, given?: TransferListItem[]) =>
+    parentPort ? parentPort.postMessage(answer, given) : process.send?.(answer);
   try {
     const result = await work[name]?.(...(args as never[]));
-    post({ result }, wholeBuffers(result)); // the thread ends now and has no use for them
+    post({ result }, givenAway(result));
   } catch (error) {
     post({ thrown: packed(error) });
   }

@@ -1,11 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { Refusal } from '../contracts/operation.js';
+import { Database } from './database.js';
 import { CodedError } from './errors.js';
 import { threadWork } from './thread-work.js';
 
 const forever = () => {
   for (;;);
 };
+
+let calls = 0;
 
 /** Good and bad work for the tests of threads. */
 export const work = threadWork({
@@ -14,6 +17,12 @@ export const work = threadWork({
     small: Buffer.from(text),
   }),
   forever,
+  askForever: () => {
+    const database = new Database(':memory:');
+    const long = 'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT 2000000) SELECT count(*) FROM n';
+    for (;;) database.get(long);
+  },
+  count: () => ++calls,
   leave: () => process.exit(3),
   linger: () => {
     setInterval(() => {}, 1_000);
@@ -33,7 +42,7 @@ export const work = threadWork({
   failCoded: () => {
     throw new CodedError('too-large', 'It is large.', ['file']);
   },
-  readNothing: () => readFileSync('/nowhere'),
+  readNothing: () => readFileSync('/dev/null/nowhere'),
   fail: async () => {
     throw new RangeError('Out of range.');
   },

@@ -22,7 +22,7 @@ test.each([
   ['refuse', { code: 'AGENT_INVALID', detail: 'Not this one.', fields: ['name'] }, Refusal],
   ['failCoded', { code: 'too-large', message: 'It is large.', parameters: ['file'] }, CodedError],
   ['fail', { message: 'Out of range.', stack: expect.stringContaining('thread.fixture') }, Error],
-  ['readNothing', { code: 'ENOENT', path: '/nowhere' }, Error],
+  ['readNothing', { code: 'ENOTDIR', path: '/dev/null/nowhere' }, Error],
   ['leave', { code: 'ended' }, CodedError],
   ['fillHeap', { code: 'memory-limit' }, CodedError],
   ['fillBuffers', { code: 'memory-limit' }, CodedError],
@@ -35,6 +35,7 @@ test.each([
 test('ends with its time, and when nobody waits for it any more', async () => {
   const short = threadOf<typeof work>(program, { timeoutMs: 100, memoryMb: 200 });
   await expect(short('forever', [])).rejects.toMatchObject({ code: 'time-limit' });
+  await expect(inThread('askForever', [], { signal: AbortSignal.timeout(300) })).rejects.toThrow('Stopped');
   for (const signal of [AbortSignal.abort(), AbortSignal.timeout(100)]) {
     await expect(inThread('forever', [], { signal })).rejects.toMatchObject({ code: 'aborted' });
   }

@@ -1,8 +1,8 @@
 import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
-import { Worker } from 'node:worker_threads';
 import { Refusal } from '../contracts/operation.js';
 import { CodedError } from './errors.js';
+import { startThread } from './start-thread.js';
 import { type ThreadAnswer, type ThreadCall, type ThreadWork, type Thrown, wholeBuffers } from './thread-work.js';
 
 export interface ThreadLimits {
@@ -12,7 +12,7 @@ export interface ThreadLimits {
 }
 
 export interface ThreadOptions {
-  readonly signal?: AbortSignal;
+  readonly signal?: AbortSignal | undefined;
   /** Gives the bytes among the arguments away: they are gone here. Copying megabytes would hold this thread up. */
   readonly give?: true;
 }
@@ -35,25 +35,24 @@ export const threadOf =
     run(program, { name, args }, limits, options) as Promise<Awaited<ReturnType<Work[Name]>>>;
 
 /** A stopped thread ends within milliseconds, unless one step of the engine itself takes longer. */
-const GRACE_MS = 1_000;
+export const GRACE_MS = 1_000;
 
 async function run(program: URL, call: ThreadCall, limits: ThreadLimits, options: ThreadOptions): Promise<unknown> {
   if (options.signal?.aborted) throw new ThreadError('aborted', 'Stopped before its start.');
-  const thread = new Worker(program, {
-    workerData: call,
+  const thread = startThread(program, call, {
     transferList: options.give && wholeBuffers(call.args),
     // Well above the limit that is watched: at this one a large array would take the whole process with it.
     resourceLimits: { maxOldGenerationSizeMb: Math.max(4 * limits.memoryMb, 2_048) },
   });
   let answer: ThreadAnswer | undefined;
-  thread.once('message', (message: ThreadAnswer) => {
+  thread.worker.once('message', (message: ThreadAnswer) => {
     answer = message;
-    void thread.terminate(); // whatever it has left open
+    void thread.end(); // whatever it has left open
   });
-  const exit = once(thread, 'exit');
+  const exit = once(thread.worker, 'exit');
   const { stopping, release } = watch(limits, options.signal);
   const stopped = once(stopping, 'abort').then(() => {
-    void thread.terminate();
+    void thread.end();
     return Promise.race([exit, wait(GRACE_MS)]);
   });
   try {
@@ -64,6 +63,10 @@ async function run(program: URL, call: ThreadCall, limits: ThreadLimits, options
     release();
   }
   if (!answer) throw stopping.reason ?? new ThreadError('ended', 'The thread ended without an answer.');
+  return resultOf(answer);
+}
+
+export function resultOf(answer: ThreadAnswer): unknown {
   if ('thrown' in answer) throw unpacked(answer.thrown);
   return answer.result;
 }
@@ -71,7 +74,7 @@ async function run(program: URL, call: ThreadCall, limits: ThreadLimits, options
 const MEMORY_CHECK_MS = 50;
 
 /** Aborts with the error that ends the work, as soon as there is a reason for one. */
-function watch({ timeoutMs, memoryMb }: ThreadLimits, signal: AbortSignal | undefined) {
+export function watch({ timeoutMs, memoryMb }: ThreadLimits, signal: AbortSignal | undefined) {
   const controller = new AbortController();
   const stop = (...reason: ConstructorParameters<typeof ThreadError>) => controller.abort(new ThreadError(...reason));
   const onAbort = () => stop('aborted', 'Stopped by its caller.');

@@ -1,0 +1,91 @@
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { type Database, openDatabase, type SchemaStep } from './database.js';
+
+const root = mkdtempSync(join(tmpdir(), 'database-'));
+afterAll(() => rmSync(root, { recursive: true, force: true }));
+
+let folder: string;
+let path: string;
+beforeEach(() => {
+  folder = join(mkdtempSync(join(root, 'x')), '.kept');
+  path = join(folder, 'notes.sqlite');
+});
+
+const steps: SchemaStep[] = [
+  { version: 2, change: (database) => database.script('CREATE TABLE notes (text TEXT UNIQUE) STRICT') },
+  { version: 3, change: (database) => database.script("INSERT INTO notes VALUES ('third')") },
+];
+const texts = (database: Database) => database.all<{ text: string }>('SELECT text FROM notes').map(({ text }) => text);
+const add = (database: Database, ...texts: string[]) =>
+  texts.map((text) => database.run('INSERT INTO notes VALUES (?)', text));
+
+test('creates folder and file for the user alone, and takes each step once', async () => {
+  (await openDatabase(path, steps.slice(0, 1))).close();
+  chmodSync(path, 0o644);
+  for (let time = 0; time < 2; time++) {
+    const database = await openDatabase(path, steps);
+    expect([database.version, texts(database)]).toEqual([3, ['third']]);
+    database.close();
+  }
+  expect([statSync(folder).mode & 0o777, statSync(path).mode & 0o777]).toEqual([0o700, 0o600]);
+});
+
+test('leaves a file alone that a newer version has written', async () => {
+  (await openDatabase(path, steps)).close();
+  const before = readFileSync(path);
+  await expect(openDatabase(path, steps.slice(0, 1))).rejects.toMatchObject({ code: 'database-newer' });
+  expect(readFileSync(path).equals(before)).toBe(true);
+});
+
+test('a step that fails leaves the version before it', async () => {
+  const broken = { version: 4, change: (database: Database) => void add(database, 'fourth', 'third') };
+  await expect(openDatabase(path, [...steps, broken])).rejects.toThrow('UNIQUE');
+  const database = await openDatabase(path, steps);
+  expect([database.version, texts(database)]).toEqual([3, ['third']]);
+  database.close();
+});
+
+test.each(['', '/notes.sqlite', '/notes.sqlite-journal', '/notes.sqlite-wal', '/notes.sqlite-shm'])(
+  'refuses a link at "%s", even one that leads nowhere',
+  async (name) => {
+    if (name) mkdirSync(folder);
+    symlinkSync(join(root, 'elsewhere'), folder + name);
+    await expect(openDatabase(path)).rejects.toMatchObject({ code: 'database-link', parameters: [folder + name] });
+  },
+);
+
+test('what a transaction did is undone when it fails, and its lock is free', async () => {
+  const [one, two] = [await openDatabase(path, steps), await openDatabase(path, steps)];
+  expect(() => one.transaction(() => add(one, 'a', 'a'))).toThrow('UNIQUE');
+  expect(two.transaction(() => add(two, 'b'))).toEqual([1]);
+  expect(texts(one).sort()).toEqual(['b', 'third']);
+  one.close();
+  two.close();
+});
+
+test('refuses texts that the engine would change without a word', async () => {
+  const database = await openDatabase(path, steps);
+  for (const text of ['a\0b', 'a\ud800b']) {
+    expect(() => add(database, text)).toThrow(expect.objectContaining({ code: 'unstorable-text' }));
+  }
+  add(database, '😀 Ä');
+  expect(texts(database)).toEqual(['third', '😀 Ä']);
+  database.close();
+});
+
+test('says that a file is locked, full or no database', async () => {
+  const [one, two] = [await openDatabase(path, steps), await openDatabase(path, steps)];
+  one.transaction(() => {
+    expect(() => two.transaction(() => {})).toThrow(expect.objectContaining({ code: 'database-locked' }));
+  });
+  one.script('PRAGMA max_page_count = 4');
+  expect(() => add(one, 'x'.repeat(50_000))).toThrow(expect.objectContaining({ code: 'database-full' }));
+  one.close();
+  two.close();
+  const other = join(folder, 'other.sqlite');
+  writeFileSync(other, 'Dear diary'.repeat(500));
+  await expect(openDatabase(other)).rejects.toMatchObject({ code: 'database-damaged' });
+});

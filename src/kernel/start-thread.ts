@@ -1,0 +1,52 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { isMainThread, Worker, type WorkerOptions, workerData } from 'node:worker_threads';
+import type { ThreadCall } from './thread-work.js';
+
+/** What a thread is given at its start. One that lasts gets its calls later. */
+export interface ThreadStart {
+  readonly gate: Int32Array;
+  readonly call?: ThreadCall | undefined;
+}
+
+// The places in the gate, which both sides see.
+const CALLS = 0;
+const IS_ENDING = 1;
+
+export interface StartedThread {
+  readonly worker: Worker;
+  /** Whatever it does, but for a call of the database engine: that ends first. */
+  end(): Promise<unknown>;
+}
+
+export function startThread(
+  program: URL,
+  call?: ThreadCall,
+  options?: Pick<WorkerOptions, 'transferList' | 'resourceLimits'>,
+): StartedThread {
+  const gate = new Int32Array(new SharedArrayBuffer(8));
+  const worker = new Worker(program, { ...options, workerData: { gate, call } satisfies ThreadStart });
+  return {
+    worker,
+    async end() {
+      Atomics.store(gate, IS_ENDING, 1);
+      while (Atomics.load(gate, CALLS) > 0) await wait(5);
+      return worker.terminate();
+    },
+  };
+}
+
+const own = isMainThread ? undefined : (workerData as Partial<ThreadStart> | null)?.gate;
+
+/** For every call of the database engine: a thread that is ended in one takes the whole process with it. */
+export function inEngine<Result>(work: () => Result): Result {
+  if (!own) return work();
+  if (Atomics.add(own, CALLS, 1) === 0 && Atomics.load(own, IS_ENDING)) {
+    Atomics.store(own, CALLS, 0);
+    Atomics.wait(own, IS_ENDING, 1); // here it is ended
+  }
+  try {
+    return work();
+  } finally {
+    Atomics.sub(own, CALLS, 1);
+  }
+}
