@@ -1,4 +1,4 @@
-// Refuses an import that runs against the house's one-way arrows, type-only imports included.
+// Refuses an import that runs against the house's one-way arrows, type-only imports included, and programs in a circle.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -23,7 +23,7 @@ const below = ['contracts', 'kernel', 'formats', 'platform'];
 /** For each folder of `src`: the folders that it may see beside itself, and whether packages and Node are open to it. */
 const allowed = {
   contracts: { folders: [], packages: ['zod', 'yaml'], node: ['contracts/paths.ts'] },
-  kernel: { folders: ['contracts'], packages: ['zod'], node: true },
+  kernel: { folders: ['contracts'], packages: ['zod', '@photostructure/sqlite'], node: true },
   formats: { folders: ['contracts', 'kernel'], packages: true, node: true },
   platform: { folders: ['contracts', 'kernel'], packages: true, node: true },
   ...Object.fromEntries(
@@ -39,7 +39,7 @@ const allowed = {
 };
 
 const specifiers =
-  /(?:^|\s)(?:import|export)\s[^'"`;]*?from\s*['"]([^'"]+)['"]|(?:^|\s)import\s*['"]([^'"]+)['"]|import\(\s*['"]([^'"]+)['"]/g;
+  /(?:^|\s)(?:import|export)\s([^'"`;]*?)from\s*['"]([^'"]+)['"]|(?:^|\s)import\s*['"]([^'"]+)['"]|import\(\s*['"]([^'"]+)['"]/g;
 const isTest = (file) => /\.(test|fixture)\.[jt]sx?$/.test(file);
 const within = (rule, value) => rule === true || (Array.isArray(rule) && rule.includes(value));
 
@@ -91,17 +91,38 @@ function screenRefusal(from, to) {
 
 export function findForbiddenImports(root) {
   const found = [];
+  const loads = new Map();
   for (const folder of ['src', 'packages']) {
     for (const entry of readdirSync(join(root, folder), { recursive: true })) {
       const file = join(root, folder, entry);
       if (!/\.tsx?$/.test(entry) || isTest(entry) || /(^|[\\/])(node_modules|dist)[\\/]/.test(entry)) continue;
-      for (const [, a, b, c] of readFileSync(file, 'utf8').matchAll(specifiers)) {
-        const why = refusal(root, file, a ?? b ?? c);
-        if (why) found.push(`${relative(root, file)} imports ${a ?? b ?? c}: ${why}`);
+      const loaded = [];
+      for (const [, names, a, b, c] of readFileSync(file, 'utf8').matchAll(specifiers)) {
+        const specifier = a ?? b ?? c;
+        const why = refusal(root, file, specifier);
+        if (why) found.push(`${relative(root, file)} imports ${specifier}: ${why}`);
+        if (specifier.startsWith('.') && !c && !names?.startsWith('type '))
+          loaded.push(resolve(dirname(file), specifier));
       }
+      loads.set(file.replace(/\.tsx?$/, '.js'), loaded);
     }
   }
-  return found;
+  const named = (circle) => circle.map((file) => relative(root, file).replace(/\.js$/, '')).join(' → ');
+  return [...found, ...circlesIn(loads).map((circle) => `${named(circle)}: files load each other in a circle`)];
+}
+
+/** Each goes back to where it began. Types are gone by the time that files are loaded. */
+function circlesIn(loads) {
+  const circles = [];
+  const known = new Set();
+  const follow = (file, road) => {
+    if (road.includes(file)) circles.push([...road.slice(road.indexOf(file)), file]);
+    if (known.has(file)) return;
+    known.add(file);
+    for (const next of loads.get(file) ?? []) follow(next, [...road, file]);
+  };
+  for (const file of loads.keys()) follow(file, []);
+  return circles;
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {

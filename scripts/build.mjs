@@ -1,6 +1,7 @@
 // Builds the programs into dist/. Names on the command line (runtime, programs, page) choose what; none means all.
-import { cpSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
-import { basename, join, resolve } from 'node:path';
+import { createHash } from 'node:crypto';
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { basename, join, relative, resolve } from 'node:path';
 
 const root = resolve(import.meta.dirname, '..');
 const manifest = (folder) => JSON.parse(readFileSync(join(root, folder, 'package.json'), 'utf8'));
@@ -150,9 +151,29 @@ const englishOnly = {
     })),
 };
 
+/** Tells this build from others: what agents have shown in a test holds for the code that they ran with. */
+function nameCode() {
+  const folders = ['dist/programs', 'packages/pi-runtime/dist'].map((folder) => join(root, folder));
+  if (!folders.every((folder) => existsSync(folder))) return; // the other half is built next
+  const hash = createHash('sha256');
+  for (const folder of folders) {
+    const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+    const paths = files.map(({ parentPath, name }) => relative(folder, join(parentPath, name)));
+    for (const path of paths.filter((path) => path !== codeVersion).sort()) {
+      hash
+        .update(`${path}\0`)
+        .update(readFileSync(join(folder, path)))
+        .update('\0');
+    }
+  }
+  writeFileSync(join(root, 'dist/programs', codeVersion), hash.digest('hex'));
+}
+const codeVersion = 'code-version';
+
 const chosen = process.argv.length > 2 ? process.argv.slice(2) : Object.keys(targets);
 try {
   await Promise.all(chosen.map((name) => targets[name]()));
+  if (chosen.some((name) => name !== 'page')) nameCode();
 } catch (error) {
   if (!error.errors) throw error; // the compiler has printed what is wrong, and where
   process.exitCode = 1;

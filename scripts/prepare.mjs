@@ -80,10 +80,19 @@ const lock = createHash('sha256')
 const forTests = process.argv.includes('--for-tests');
 const forChecks = process.argv.includes('--for-checks');
 
-/** Whoever only starts the application is spared a third of the packages. Once they are there, they stay. */
+/** Whoever only starts the application is spared a third of the packages, and in the others what only developers read. */
 const toRun = { stamp: path('node_modules', '.installed'), state: lock };
 const toDevelop = { stamp: path('node_modules', '.installed-all'), state: lock };
 const packages = forTests || forChecks ? toDevelop : toRun;
+
+/** Source maps, types and manuals are a third of all that packages bring. Licences stay. */
+function lighten(folder) {
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    const file = join(folder, entry.name);
+    if (entry.isDirectory()) lighten(file);
+    else if (/\.(map|[cm]?tsx?|md)$/.test(entry.name) && !/licen[cs]e|notice/i.test(entry.name)) rmSync(file);
+  }
+}
 
 const inSource = readdirSync(path('src')).map((name) => `src/${name}`);
 const targets = {
@@ -102,10 +111,12 @@ if (isStale(packages) || findStale().length) {
   if (isStale(packages)) {
     say('Installing packages…');
     const all = packages === toDevelop || existsSync(toDevelop.stamp);
-    const how = existsSync(toRun.stamp) ? ['install', '--no-save'] : ['ci'];
+    // What was left out of a package comes back only with the whole package.
+    const how = existsSync((all ? toDevelop : toRun).stamp) ? ['install', '--no-save'] : ['ci'];
     const which = all ? [] : ['--omit=dev'];
     const quiet = ['--no-audit', '--no-fund', '--loglevel=error'];
     run('npm', [...how, ...which, ...quiet], { shell: process.platform === 'win32' });
+    if (!all) lighten(path('node_modules'));
     done(toRun);
     if (all) done(toDevelop);
   }
