@@ -1,31 +1,49 @@
-import type { AgentContext } from '../contracts/agents/agent-context.js';
 import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
+import type { Ground, Opened } from '../kernel/roster.js';
+import { gatedKivo, type Kivo } from '../models/service.js';
+import type { SettingsStore } from '../settings/service.js';
+import type { OntologyCaller, OntologyData, OntologyInput, OntologyOperation } from './graph/store.js';
+import type { OntologyRoute } from './routing/route.js';
+import { WorkspaceGraph } from './workspace-graph.js';
 
-/** Which part of the knowledge graph a task is about. */
-export interface OntologyRoute {
-  readonly source: 'category-match' | 'alias-match' | 'kivo' | 'skill-or-tool';
-  readonly reason?: string;
-  /** Goes into the prompt. */
-  readonly injectedContext: string | null;
-  readonly catalogRequest?: AgentContext['ontologyCatalogRequest'];
-}
-
-/** What the host asks of the selected workspace's knowledge graph. None of it creates the graph. */
+/** What the agents of the selected workspace know, in one graph. Only what must have it creates its file. */
 export interface WorkspaceOntology {
   exists(): Promise<boolean>;
   /** The accounts whose data it holds. */
   connectionSources(): Promise<ConnectionBindingsSchema>;
-  /** With account data in play, neither the hosted chooser nor the catalogue for the model takes part. */
+  /** Counts more accounts to them: their data is about to be written. */
+  retainConnectionSources(sources: ConnectionBindingsSchema): Promise<void>;
+  /** Finds what a task is about. With account data in play, neither the hosted chooser nor a catalog for the model takes part. */
   route(task: string, agentId: string, hasAccountData: boolean): Promise<OntologyRoute>;
+  /** Answers an operation. What it writes is there whole or not at all, and so are the caller's accounts. */
+  invoke<Id extends OntologyOperation>(
+    operation: Id,
+    input: OntologyInput<Id>,
+    caller?: OntologyCaller,
+  ): Promise<OntologyData<Id>>;
 }
 
-/** None without a graph. */
-export const ontologySources = async (ontology: WorkspaceOntology): Promise<ConnectionBindingsSchema> =>
-  (await ontology.exists()) ? ontology.connectionSources() : [];
+export interface Knowing {
+  readonly ontology: WorkspaceOntology;
+}
 
-/** Stands in where no graph is kept. */
-export const noOntology: WorkspaceOntology = {
-  exists: async () => false,
-  connectionSources: async () => [],
-  route: async () => ({ source: 'skill-or-tool', reason: 'empty-ontology', injectedContext: null }),
+interface OntologyServices {
+  readonly store: SettingsStore;
+  readonly kivo: Kivo;
+}
+
+export const openOntology = ({ roster }: Ground, { store, kivo }: OntologyServices): Opened<Knowing> => {
+  const chooser = gatedKivo(kivo, () => store.get().kivo.ontology);
+  return {
+    ontology: roster.add('ontology', new WorkspaceGraph(() => store.workspace(), chooser), {
+      close: (graph) => graph.close(),
+      holdsWorkspace: null, // each request keeps to the folder in which it began
+      isAtWork: null,
+    }),
+  };
 };
+
+/** None without a graph. */
+export const ontologySources = async (
+  ontology: Pick<WorkspaceOntology, 'exists' | 'connectionSources'>,
+): Promise<ConnectionBindingsSchema> => ((await ontology.exists()) ? ontology.connectionSources() : []);

@@ -1,6 +1,7 @@
 import type { AssistantMessage, Message, ToolCallPart } from '@ulmira/pi-runtime';
 
-const outputTools = new Set(['render_ui', 'write_output']);
+/** The tools with which an agent shows the user what it has made. */
+export const outputTools: ReadonlySet<string> = new Set(['render_ui', 'write_output']);
 /** Shorter calls cost less than the words that would stand in their place. */
 const MIN_ARGUMENT_CHARS = 300;
 const MAX_RECEIPT_CHARS = 4_000;

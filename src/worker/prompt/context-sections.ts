@@ -26,7 +26,11 @@ export function contextSections(tools: ReadonlySet<string>, context: AgentContex
   const managesApplication = tools.has('ruruvevev');
   const taskAccounts = context.selectedConnectionIds ?? connections?.map(({ connectionId }) => connectionId);
   const sections: (readonly string[] | false | null | undefined)[] = [
-    managesApplication && id === 'create-agent' && context.ownership === 'system' && administration,
+    managesApplication &&
+      id === 'create-agent' &&
+      context.ownership === 'system' &&
+      context.actsForUser &&
+      administration,
     managesApplication && context.capabilityHarness && capabilityHarness,
     has(context.sharedPiPackages) && plugins,
     has(context.resourceWarnings) && resourceNotices(context.resourceWarnings),

@@ -23,7 +23,12 @@ export function prepareExecutionPrompt(
     context?.ontologyContextBlock ? `\n\n${context.ontologyContextBlock}` : '',
     context?.capabilityHarness ? `\nCurrent execution ID: ${executionId}. Own Agent ID: ${context.id}.` : '',
   ].join('');
-  const note = { executionId, visiblePrompt, modelPromptHash: promptHash(prompt) };
+  const { usersWords } = context ?? {};
+  const isWrittenByOthers = usersWords !== undefined && usersWords !== visiblePrompt;
+  const note = {
+    ...{ executionId, visiblePrompt, modelPromptHash: promptHash(prompt) },
+    ...(isWrittenByOthers && { usersWords }),
+  };
   conversation?.appendCustomEntry(USER_PROMPT_ATTRIBUTION, note);
   return prompt;
 }

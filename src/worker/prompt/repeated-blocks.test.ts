@@ -1,6 +1,7 @@
 import type { Message } from '@ulmira/pi-runtime';
 import { expect, test } from 'vitest';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { catalogText } from '../../formats/candidate-catalog.js';
 import { sampleAgent } from './agent.fixture.js';
 import { prepareExecutionPrompt } from './execution-prompt.js';
 import { withoutRepeatedBlocks } from './repeated-blocks.js';
@@ -39,4 +40,15 @@ test('a question repeats neither memory nor knowledge that stand above it', () =
   ]);
   // Whatever is said later, the beginning stays as it was sent.
   expect(withoutRepeatedBlocks(messages.slice(0, 4))).toEqual(sent.slice(0, 4));
+});
+
+test('candidates for a request leave it once, when a later one has its own', () => {
+  const items = [{ id: 'device:1', name: 'Pump' }];
+  const ontologyContextBlock = catalogText({ items, offset: 0, total: 1, nextInput: null });
+  const messages = ['One', 'Two', 'Three'].map((prompt) => asked(prompt, { ontologyContextBlock }));
+  const sent = (count: number) => withoutRepeatedBlocks(messages.slice(0, count)).map(({ content }) => String(content));
+  const [first = '', ...later] = sent(2);
+  expect(first).toMatch(/\nOne\n.*\[Ontology candidates for this request: left out\]\nCurrent execution ID: run\./s);
+  expect(later).toEqual([expect.stringContaining('"name":"Pump"')]);
+  expect(sent(3)[0]).toBe(first);
 });

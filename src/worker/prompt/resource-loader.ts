@@ -4,6 +4,7 @@ import { isCodemodeEnabled } from '../../contracts/agents/agent-configuration.js
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { bashAvailability } from '../../formats/bash-availability.js';
 import type { PiCoding } from '../coding/pi-coding.js';
+import type { KnownAddresses } from '../known-addresses.js';
 import { agentSkills } from './agent-skills.js';
 import { compactCompletedOutputToolCalls } from './completed-outputs.js';
 import { loadPlugins } from './plugins.js';
@@ -19,6 +20,8 @@ export interface RuravoLoaderOptions {
   /** Runs that belong to no agent have none. */
   readonly context?: AgentContext;
   readonly coding?: PiCoding;
+  /** What the tools of plug-ins may open. */
+  readonly addresses?: KnownAddresses;
   readonly observe?: Observe;
 }
 
@@ -27,7 +30,7 @@ export interface RuravoLoaderOptions {
  * execution began. On the disk, only the plug-ins that the agent has selected are looked at.
  */
 export async function createRuravoResourceLoader(options: RuravoLoaderOptions): Promise<DefaultResourceLoader> {
-  const { cwd, agentDir, context, coding, observe } = options;
+  const { cwd, agentDir, context, coding, addresses, observe } = options;
   const observers = observe ? [requestObserver(observe)] : [];
   if (coding) return coding.createLoader({ observe, observers });
   const own = context ? agentSkills(context) : [];
@@ -50,7 +53,7 @@ export async function createRuravoResourceLoader(options: RuravoLoaderOptions): 
     extensionFactories: [
       ...(isCodemodeEnabled(context) ? [createCodemodeExtension()] : []),
       ...observers,
-      ...plugins.extensions,
+      ...plugins.extensions.map((extension) => addresses?.guarded(extension) ?? extension),
     ],
   });
   await loader.reload();

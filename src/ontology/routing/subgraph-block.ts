@@ -1,0 +1,56 @@
+import type { EntityRecordSchema } from '../../contracts/ontology/ontology-records.js';
+import type { OntologyStore } from '../graph/store.js';
+
+const MAX_DEPTH = 2;
+
+/** What the prompt says of a thing and its surroundings. */
+export function formatInjectedSubgraph(store: OntologyStore, entityId: string, routing: string): string {
+  const found = store.invoke('ontology.traverse', {
+    startEntityId: entityId,
+    direction: 'both',
+    maxDepth: MAX_DEPTH,
+    includeExpiredRelations: false,
+    includeObservations: true,
+    observationLimitPerEntity: 5,
+    includeKnowledge: true,
+  });
+  const current = found.nodes.filter(({ supersededBy }) => supersededBy.length === 0);
+  const shown = new Set(current.map(({ id }) => id));
+  return contextBlock({
+    routing,
+    root: told(found.root),
+    nodes: current.map(told),
+    edges: found.edges
+      .filter(({ fromId, predicate, toId }) => predicate !== 'SUPERSEDES' && shown.has(fromId) && shown.has(toId))
+      .map(({ fromId, predicate, toId, depth }) => ({ fromId, predicate, toId, depth })),
+    observations: found.observations.map(({ entityId, eventType, severity, observedAt, summary }) => ({
+      entityId,
+      eventType,
+      severity,
+      observedAt,
+      summary,
+    })),
+    applicableKnowledge: found.applicableKnowledge.map(
+      ({ knowledge: { id, kind, name, summary }, targetEntityId }) => ({
+        id,
+        kind,
+        name,
+        summary,
+        appliesTo: targetEntityId,
+      }),
+    ),
+  });
+}
+
+const told = ({ id, kind, name, status, summary, aliases, attributes }: EntityRecordSchema) => ({
+  id,
+  kind,
+  name,
+  status,
+  summary,
+  aliases,
+  attributes,
+});
+
+export const contextBlock = (content: object): string =>
+  `[Ontology context]\n${JSON.stringify(content)}\n[/Ontology context]`;
