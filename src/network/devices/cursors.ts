@@ -1,0 +1,31 @@
+import { sha256 } from '../../kernel/json.js';
+import { decodeCursor, encodeCursor } from '../cursor.js';
+import { refused } from '../refusal.js';
+
+// `scope` is a digest of the request to which a cursor belongs.
+
+export const plainCursor = (scope: string, after: string | number): string => encodeCursor({ scope, after });
+
+/** Undefined for the first page. */
+export function placeIn(cursor: string | undefined, scope: string): string | number | undefined {
+  if (!cursor) return undefined;
+  const { scope: own, after } = decodeCursor(cursor) ?? {};
+  if (own === scope && (typeof after === 'string' || typeof after === 'number')) return after;
+  throw refused('Cursor does not match this query.');
+}
+
+const checksumOf = (scope: string, after: string): string => sha256(JSON.stringify([scope, after])).slice(0, 16);
+
+/** Shows whether a model has copied it with a mistake. */
+export const checkedCursor = (scope: string, after: string): string =>
+  encodeCursor({ scope, after, checksum: checksumOf(scope, after) });
+
+/** The empty text, which comes before all others, for the first page. */
+export function checkedPlaceIn(cursor: string | undefined, scope: string): string {
+  if (cursor === undefined) return '';
+  const { scope: own, after, checksum } = decodeCursor(cursor) ?? {};
+  if (own === scope && typeof after === 'string' && checksum === checksumOf(scope, after)) return after;
+  throw refused(
+    'Cursor is invalid or does not match this query. Copy nextCursor exactly, or restart without a cursor.',
+  );
+}

@@ -1,0 +1,46 @@
+import type { ParsedLine } from './event.js';
+import { embeddedMessage, fromPriority } from './message-parts.js';
+
+const HEADER = /^(?:<(\d{1,3})>)?([A-Z][a-z]{2} [ \d]\d \d\d:\d\d:\d\d) (\S{1,255}) (.*)$/s;
+/** Of RFC 5424, up to the structured data. */
+const NEWER_HEADER = /^<(\d{1,3})>1 (\S{1,64}) (\S{1,255}) (\S{1,48}) \S{1,128} \S{1,32} (.*)$/s;
+const TAG = /^([\w.-]+)(?:\[\d+\])?:(.*)$/s;
+/** One element after the other, or "-" for none. Within quotes, a backslash keeps what follows from ending them. */
+const STRUCTURED_DATA = /^(?:-|(?:\[(?:[^"\]]|"(?:[^"\\]|\\.)*")*\])+)(?: |$)/s;
+
+/** A line of a log file. What is written in no known way stays as it is. */
+export function parseLine(line: string): ParsedLine {
+  const parsed = parseOlder(line) ?? parseNewer(line);
+  return parsed ? { raw: line, parseState: 'parsed', ...parsed } : { raw: line, parseState: 'invalid', message: line };
+}
+
+type Parts = Omit<ParsedLine, 'raw' | 'parseState'>;
+
+function parseOlder(line: string): Parts | undefined {
+  const [, priority, timestampText, hostname, text = ''] = HEADER.exec(line) ?? [];
+  const importance = priority === undefined ? {} : fromPriority(Number(priority));
+  if (timestampText === undefined || !importance) return undefined;
+  const [, app, message] = TAG.exec(text) ?? [];
+  const parts = { ...importance, timestampText, hostname, app };
+  const embedded = message?.startsWith(' ') && embeddedMessage(app, message.slice(1));
+  return { ...parts, ...(embedded || { message: app === undefined ? text : `${app}:${message}` }) };
+}
+
+function parseNewer(line: string): Parts | undefined {
+  const [, priority, timestampText, hostname, name, rest = ''] = NEWER_HEADER.exec(line) ?? [];
+  const importance = fromPriority(Number(priority));
+  const [data] = STRUCTURED_DATA.exec(rest) ?? [];
+  if (!importance || data === undefined) return undefined;
+  const app = orNone(name);
+  const message = rest.slice(data.length).replace(/^\uFEFF/, '');
+  const parts = { ...importance, timestampText: orNone(timestampText), hostname: orNone(hostname), app };
+  return { ...parts, ...(embeddedMessage(app, message) ?? withTag(app, message)) };
+}
+
+const orNone = (field: string | undefined) => (field === '-' ? undefined : field);
+
+/** Where the program's name is a field of its own: some rules expect it before the message. */
+export const withTag = (app: string | undefined, message: string): Pick<ParsedLine, 'message' | 'taggedMessage'> => ({
+  message,
+  ...(app !== undefined && { taggedMessage: `${app}: ${message}` }),
+});

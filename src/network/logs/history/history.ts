@@ -1,0 +1,145 @@
+import type {
+  SyslogHistoryQueryResponse,
+  SyslogHistoryQuerySchema,
+  SyslogHistoryReadResponse,
+  SyslogHistoryReadSchema,
+} from '../../../contracts/network/syslog-history.js';
+import { fitsBorder, jsonBytes } from '../../../contracts/request.js';
+import type { Database } from '../../../kernel/database.js';
+import { sha256 } from '../../../kernel/json.js';
+import { textIdentity } from '../../../kernel/pages.js';
+import { decodeCursor, encodeCursor } from '../../cursor.js';
+import { refused } from '../../refusal.js';
+import { countHistory, type HistoryRow, historyRow, historyRows, type Place } from './history-rows.js';
+
+type Item = SyslogHistoryQueryResponse['items'][number];
+
+const MAX_FIELD_BYTES = 400;
+/** What can be left out of an item when it is long. */
+const droppable = [
+  'eventType',
+  'libraryVersion',
+  'classification',
+  'source',
+  'time',
+  'attributes',
+  'patternIds',
+] as const;
+
+export function queryHistory(
+  database: Database,
+  { cursor, limit, ...filters }: SyslogHistoryQuerySchema,
+): SyslogHistoryQueryResponse {
+  const fingerprint = sha256(JSON.stringify(filters)).slice(0, 16);
+  const after = cursor === undefined ? undefined : placeOf(cursor, fingerprint);
+  const total = cursor === undefined ? countHistory(database, filters) : null;
+  const rows = historyRows(database, filters, { after, limit: limit + 1 });
+  const timeField = filters.timeField ?? 'savedAt';
+
+  const page = (items: Item[]): SyslogHistoryQueryResponse => {
+    const last = items.length < rows.length ? items.at(-1) : undefined;
+    const nextCursor = last
+      ? encodeCursor({
+          after: { savedAt: last[timeField], sourceId: last.sourceId, line: last.line },
+          fingerprint,
+        })
+      : null;
+    return {
+      total,
+      items,
+      nextCursor,
+      complete: nextCursor === null,
+      more:
+        nextCursor === null
+          ? null
+          : { operation: 'syslog.history.query', input: { ...filters, limit, cursor: nextCursor } },
+      timeBasis: `since/until and ordering use ${timeField}; collectedAt is acquisition completion, savedAt is persistence. Neither is event occurrence time. Rows without collection time are excluded from collectedAt queries.`,
+    };
+  };
+
+  const items: Item[] = [];
+  for (const row of rows.slice(0, limit)) {
+    const item = shortened(historyItem(row));
+    if (!fitsBorder({ ok: true, data: page([...items, item]) })) break;
+    items.push(item);
+  }
+  if (items.length === 0 && rows.length > 0) throw new Error('History item cannot fit the response budget');
+  return page(items);
+}
+
+function placeOf(cursor: string, fingerprint: string): Place {
+  const decoded = decodeCursor(cursor);
+  if (!decoded) throw refused('Invalid history cursor');
+  const { savedAt, sourceId, line } = Object(decoded.after) as Partial<Place>;
+  const isPlace = typeof savedAt === 'string' && typeof sourceId === 'string' && Number.isSafeInteger(line);
+  if (!isPlace || Number(line) < 1 || decoded.fingerprint !== fingerprint) {
+    throw refused('History cursor does not match this query');
+  }
+  return { savedAt, sourceId, line: Number(line) };
+}
+
+/** Digests are made of its JSON text, so the order of the fields stays. */
+const historyItem = (row: HistoryRow) => ({
+  eventId: row.event_id,
+  sourceId: row.source_id,
+  line: row.line,
+  savedAt: row.saved_at,
+  collectedAt: row.collected_at,
+  ...(row.canonical_event_id !== null && { canonicalEventId: row.canonical_event_id }),
+  eventType: row.event_type,
+  libraryVersion: row.library_version,
+  classification: row.classification,
+  source: { hostname: row.hostname, embeddedSource: row.embedded_source },
+  time: JSON.parse(row.time_json) as Record<string, string>,
+  attributes: JSON.parse(row.attributes_json) as Record<string, string>,
+  patternIds: JSON.parse(row.pattern_ids_json) as string[],
+});
+
+function shortened(item: ReturnType<typeof historyItem>): Item {
+  const omittedFields = droppable.filter((field) => jsonBytes(item[field]) > MAX_FIELD_BYTES);
+  const told = Object.entries(item).filter(([field]) => !omittedFields.some((omitted) => omitted === field));
+  return {
+    ...(Object.fromEntries(told) as typeof item),
+    dataComplete: omittedFields.length === 0,
+    omittedFields,
+    more: omittedFields.length > 0 ? { operation: 'syslog.history.read', input: { eventId: item.eventId } } : null,
+  };
+}
+
+const PAGE_POINTS = 700;
+
+/** One event whole, page by page. */
+export function readHistory(
+  database: Database,
+  { eventId, cursor }: SyslogHistoryReadSchema,
+): SyslogHistoryReadResponse {
+  const row = historyRow(database, eventId);
+  if (!row) throw refused('Unknown history event in this workspace');
+  const text = JSON.stringify(historyItem(row));
+  const identity = textIdentity(text);
+  const scope = sha256(eventId + identity.sha256);
+  const points = Array.from(text);
+  const offset = cursor === undefined ? 0 : offsetOf(cursor, scope);
+  if (offset > points.length) throw refused('Invalid history cursor offset');
+  const end = offset + PAGE_POINTS;
+  const nextCursor = end < points.length ? encodeCursor({ scope, offset: end, checksum: checksum(scope, end) }) : null;
+  return {
+    eventId,
+    content: points.slice(offset, end).join(''),
+    ...identity,
+    nextCursor,
+    complete: nextCursor === null,
+    more: nextCursor === null ? null : { operation: 'syslog.history.read', input: { eventId, cursor: nextCursor } },
+  };
+}
+
+/** Models copy cursors by hand, and a wrong digit would skip a part without a word. */
+const checksum = (scope: string, offset: number): string => sha256(`${scope}:${offset}`).slice(0, 16);
+
+function offsetOf(cursor: string, scope: string): number {
+  const place = decodeCursor(cursor);
+  const offset = Number(place?.offset);
+  const isValid = Number.isSafeInteger(place?.offset) && offset >= 0 && place?.checksum === checksum(scope, offset);
+  if (isValid && place.scope === scope) return offset;
+  throw refused('Invalid history cursor; copy more.input exactly or restart this event read');
+}
