@@ -1,0 +1,20 @@
+/** Evidence comes in the form of whoever has written it. These read it as what it should be, and never fail. */
+
+export const recordOf = (value: unknown): Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {};
+
+export const recordsOf = (value: unknown): readonly Readonly<Record<string, unknown>>[] =>
+  Array.isArray(value) ? value.map(recordOf) : [];
+
+export function textOf(value: unknown): string {
+  if (typeof value === 'string') return value;
+  return value === undefined || value === null ? '' : typeof value === 'object' ? JSON.stringify(value) : String(value);
+}
+
+/** Rounded to four places. What is no number stays none, and fails every comparison. */
+export const scoreOf = (value: unknown): number => roundedRate(Number(value ?? 0));
+
+export const roundedRate = (rate: number): number => Math.round(rate * 10_000) / 10_000;
+
+/** By UTF-16 units, for `sort`. */
+export const compareUnits = (left: string, right: string): number => (left < right ? -1 : left > right ? 1 : 0);

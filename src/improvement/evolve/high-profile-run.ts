@@ -1,0 +1,104 @@
+import type { ChatTargetSchema } from '../../contracts/executions/execution.js';
+import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
+import { Refusal } from '../../contracts/operation.js';
+import { withinTime } from '../../kernel/within-time.js';
+import type { Providers } from '../../models/service.js';
+import type { HighProfileEvolveInput, HighProfileEvolveResult } from './high-profile.js';
+import { parseHighProfileEvolveOutput } from './prompt/answer.js';
+import { buildHighProfileEvolvePrompt } from './prompt/evolve-prompt.js';
+import { whileActive } from './while-active.js';
+
+/** The runs that ask the model. */
+export interface ReviewRuns {
+  /** Runs to the end. */
+  run(request: {
+    readonly target: ChatTargetSchema;
+    readonly prompt: string;
+    readonly profile: Profile;
+    readonly maxTextBytes: number;
+  }): Promise<{ readonly outcome: Pick<ExecutionOutcomeSchema, 'status' | 'failure'>; readonly text: string }>;
+  cancelTarget(targetId: string): Promise<void>;
+  removeTarget(targetId: string): void;
+}
+
+export interface HighProfileServices {
+  readonly credential: Providers['credential'];
+  readonly catalog: Pick<Providers['catalog'], 'has'>;
+  readonly runtime: ReviewRuns;
+}
+
+/** With its tier. */
+export type Profile = ExecutionOutcomeSchema['effective'];
+
+/** Clients wait a little longer, so that they hear why it took too long. */
+const LIMIT_MS = 120_000;
+/** Twenty files of 16,000 characters, each of three bytes. */
+const MAX_ANSWER_BYTES = 1_000_000;
+
+/**
+ * Asks the model in a worker like any other: that alone opens the user's sign-ins, and what the model says reaches no tool.
+ */
+export function runHighProfileAgentEvolve(
+  services: HighProfileServices,
+  profile: Profile,
+  input: HighProfileEvolveInput,
+  signal: AbortSignal | undefined,
+): Promise<HighProfileEvolveResult> {
+  const modelLabel = `${profile.provider}/${profile.model}`;
+  const late = 'The model has not answered within two minutes.';
+  return withinTime({ signal, timeoutMs: LIMIT_MS, late }, async (signal) => {
+    const thinkingLevel = await thinkingOf(services, profile);
+    const text = await ask(services.runtime, input, { ...profile, thinkingLevel }, signal).catch((error) => {
+      const reason = error instanceof Error ? error.message : error;
+      throw unavailable(`High profile evolution failed (${modelLabel}): ${reason}`);
+    });
+    const answer = parseHighProfileEvolveOutput(text);
+    if (answer) return { ...answer, modelLabel };
+    throw new Refusal('AGENT_INVALID', `High profile model (${modelLabel}) returned malformed evolution output.`);
+  });
+}
+
+const unavailable = (detail: string): Refusal => new Refusal('RUNTIME_UNAVAILABLE', detail);
+
+/** Refuses a model that cannot be asked. That of a subscription thinks less, or it would take longer than anyone waits. */
+async function thinkingOf(
+  { credential, catalog }: HighProfileServices,
+  { provider, model, thinkingLevel }: Profile,
+): Promise<Profile['thinkingLevel']> {
+  const found = await credential(provider);
+  if (!found?.present) {
+    throw unavailable(
+      `Missing credentials for High profile model (${provider}/${model}). Configure provider credentials in Settings before improving this Agent.`,
+    );
+  }
+  if ((await catalog.has(provider, model)) === false) {
+    throw unavailable(`High profile model (${provider}/${model}) is unavailable.`);
+  }
+  return found.source === 'oauth' && thinkingLevel === 'high' ? 'medium' : thinkingLevel;
+}
+
+async function ask(
+  runtime: ReviewRuns,
+  input: HighProfileEvolveInput,
+  profile: Profile,
+  signal: AbortSignal,
+): Promise<string> {
+  const id = `evolve-${input.agent.id}-${Date.now().toString(36)}`;
+  const request = {
+    target: { id, name: 'Improve agent (High profile)', kind: 'ask' as const },
+    prompt: buildHighProfileEvolvePrompt(input),
+    profile,
+    maxTextBytes: MAX_ANSWER_BYTES,
+  };
+  const cancel = () => runtime.cancelTarget(id);
+  try {
+    const { outcome, text } = await whileActive(signal, () => runtime.run(request), cancel);
+    if (outcome.status === 'succeeded') return text;
+    throw new Error(outcome.failure?.message || `Run finished with status ${outcome.status}`);
+  } finally {
+    // A run that does not stop at once keeps nobody waiting.
+    cancel()
+      .then(() => runtime.removeTarget(id))
+      .catch(() => {});
+  }
+}

@@ -1,0 +1,160 @@
+import { z } from 'zod';
+import { ResourcePathSchema } from '../../contracts/agents/resources.js';
+import { Refusal } from '../../contracts/operation.js';
+import { managedPath } from '../../kernel/managed-path.js';
+import { textMap } from '../../kernel/records.js';
+import type { AgentState } from './agent-state.js';
+import {
+  commitOf,
+  encodedTree,
+  entriesOf,
+  type GitCommit,
+  type GitEntry,
+  GitObjects,
+  readCommit,
+} from './git/git-object.js';
+import { GitRepository } from './git/git-repository.js';
+
+export const GitCommitSchema = z.string().regex(/^[0-9a-f]{40}$/, 'Invalid commit');
+
+/** A version as it was stored. */
+export const HarnessStateSchema = z.strictObject({
+  config: z.record(z.string(), z.unknown()),
+  resources: textMap(z.string()),
+});
+
+const SETTINGS = 'agent.json';
+/** The resources of a version, and its settings. */
+const MAX_FILES = 257;
+const MAX_BYTES = 5 * 2 ** 20;
+
+const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);
+
+/** A file, or a folder of them. */
+type Tree = Map<string, string | Tree>;
+
+/**
+ * The versions of one agent, as commits of a bare Git repository in its folder. Use it within `access` of the agents: two
+ * who write at once would get into each other's way.
+ */
+export class AgentGitRevisions {
+  #repository: Promise<GitRepository> | undefined;
+
+  constructor(private readonly directory: string) {}
+
+  /** Gives the new commit. Nothing refers to it but `ref`, a name that begins with "refs/". */
+  async write({ config, resources }: AgentState, message: string, parent: string | null, ref: string): Promise<string> {
+    const files = new Map([[SETTINGS, `${JSON.stringify(config, null, 2)}\n`], ...resources]);
+    const objects = new GitObjects();
+    const tree = addTree(objects, treeFrom(files));
+    if (parent !== null) GitCommitSchema.parse(parent);
+    const time = Math.floor(Date.now() / 1_000);
+    const id = objects.add('commit', commitOf({ tree, parent, message: `${message.replaceAll('\0', ' ')}\n`, time }));
+    const repository = await this.#open();
+    await repository.init();
+    await repository.write(objects);
+    await repository.point(ref, id);
+    return id;
+  }
+
+  async read(commit: string): Promise<AgentState> {
+    const repository = await this.#open();
+    const { tree } = await this.#commit(commit);
+    const files: { path: string; id: string }[] = [];
+    for await (const file of filesOf(repository, tree)) {
+      files.push(file);
+      if (files.length > MAX_FILES) break;
+    }
+    if (files.length > MAX_FILES || !files.some(({ path }) => path === SETTINGS)) {
+      throw invalid('Invalid Agent revision tree.');
+    }
+    const texts = new Map<string, string>();
+    let bytes = 0;
+    for (const { path, id } of files) {
+      if (path !== SETTINGS) ResourcePathSchema.parse(path);
+      const { content } = await repository.read(id);
+      bytes += content.length;
+      if (bytes > MAX_BYTES) throw invalid('Agent revision exceeds size limits.');
+      texts.set(path, content.toString('utf8'));
+    }
+    const config: unknown = JSON.parse(texts.get(SETTINGS) ?? '');
+    texts.delete(SETTINGS);
+    return HarnessStateSchema.parse({ config, resources: texts });
+  }
+
+  /** Names all that a version holds: versions with the same tree are equal. */
+  async treeOf(commit: string): Promise<string> {
+    return (await this.#commit(commit)).tree;
+  }
+
+  async history(commit: string): Promise<{ commit: string; parent: string | null; message: string; at: string }> {
+    const { parent, message, time } = await this.#commit(commit);
+    return { commit, parent, message, at: new Date(time * 1_000).toISOString() };
+  }
+
+  /** Whether the commit is the head or one of those before it. */
+  async contains(head: string, commit: string): Promise<boolean> {
+    if (head === commit) return true;
+    GitCommitSchema.parse(commit);
+    for (let next: string | null = head; next !== null; next = (await this.#commit(next)).parent) {
+      if (next === commit) return true;
+    }
+    return false;
+  }
+
+  async #commit(id: string): Promise<GitCommit> {
+    const repository = await this.#open();
+    const { type, content } = await repository.read(GitCommitSchema.parse(id));
+    if (type !== 'commit') throw new Error(`${id} is no commit.`);
+    return readCommit(content);
+  }
+
+  #open(): Promise<GitRepository> {
+    this.#repository ??= managedPath(this.directory, '.ruravo/harness.git', true).then(
+      (folder) => new GitRepository(folder),
+    );
+    return this.#repository;
+  }
+}
+
+function treeFrom(files: ReadonlyMap<string, string>): Tree {
+  const root: Tree = new Map();
+  for (const [path, text] of files) {
+    if (path !== SETTINGS) ResourcePathSchema.parse(path);
+    const folders = path.split('/');
+    const name = folders.pop() ?? '';
+    let place = root;
+    for (const folder of folders) {
+      const next = place.get(folder) ?? new Map();
+      if (typeof next === 'string') throw invalid(CONFLICT);
+      place.set(folder, next);
+      place = next;
+    }
+    if (place.has(name)) throw invalid(CONFLICT);
+    place.set(name, text);
+  }
+  return root;
+}
+
+const CONFLICT = 'Resource file conflicts with a directory.';
+
+function addTree(objects: GitObjects, tree: Tree): string {
+  const entries = [...tree].map(([name, part]): GitEntry => {
+    const isFolder = typeof part !== 'string';
+    const id = isFolder ? addTree(objects, part) : objects.add('blob', Buffer.from(part));
+    return { name, isFolder, id };
+  });
+  return objects.add('tree', encodedTree(entries));
+}
+
+async function* filesOf(
+  repository: GitRepository,
+  tree: string,
+  folder = '',
+): AsyncGenerator<{ path: string; id: string }> {
+  const { content } = await repository.read(tree);
+  for (const { name, isFolder, id } of entriesOf(content)) {
+    if (isFolder) yield* filesOf(repository, id, `${folder}${name}/`);
+    else yield { path: `${folder}${name}`, id };
+  }
+}

@@ -1,0 +1,60 @@
+import { z } from 'zod';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { UuidSchema } from '../../contracts/identifiers.js';
+import type { ImprovementSummarySchema } from '../../contracts/improvement/improvement.js';
+import { GitCommitSchema, HarnessStateSchema } from './agent-git-revisions.js';
+
+const fields = {
+  id: UuidSchema,
+  agentId: z.string(),
+  summary: z.string(),
+  reason: z.string().optional(),
+  createdAt: z.string(),
+  baseRevision: z.number(),
+  definitionVersion: z.number().nullable(),
+  /** What was active when the change was prepared. */
+  beforeActiveId: UuidSchema.nullable(),
+  beforeHadOverride: z.boolean(),
+  beforeHash: z.string(),
+  afterHash: z.string(),
+  changedFields: z.array(z.string()),
+  changedResources: z.array(z.string()),
+  trialPrompt: z.string().nullable(),
+  /** The latest, oldest first. */
+  trialExecutionIds: z.array(UuidSchema).default([]),
+};
+
+/** A change of an agent as it is kept. Both versions of the agent are commits. */
+export const GitProposalSchema = z.strictObject({
+  ...fields,
+  storage: z.literal('git'),
+  beforeCommit: GitCommitSchema,
+  afterCommit: GitCommitSchema,
+});
+export type Proposal = z.output<typeof GitProposalSchema>;
+
+/** The older form, in which the versions stand in the record itself. */
+export const ProposalSchema = z.strictObject({ ...fields, before: HarnessStateSchema, after: HarnessStateSchema });
+export type InlineProposal = z.output<typeof ProposalSchema>;
+
+/** What the user sees of a change, as things stand with the agent now. */
+export function proposalSummary(agent: AgentRecordSchema, proposal: Proposal): ImprovementSummarySchema {
+  const { id, agentId, summary, createdAt, baseRevision, changedFields, changedResources } = proposal;
+  const history = agent.improvementHistory ?? [];
+  const own = history.filter((entry) => entry.id === id);
+  const active = agent.activeImprovementId === id;
+  const passed = own.at(-1)?.action === 'rollback' ? 'rolled-back' : own.length > 0 ? 'superseded' : 'prepared';
+  return {
+    ...{ id, agentId, summary, createdAt },
+    status: active ? 'applied' : passed,
+    active,
+    baseRevision,
+    currentRevision: agent.revision,
+    changedFields,
+    changedResources,
+    hasTrial: !!proposal.trialPrompt,
+    trialExecutionIds: proposal.trialExecutionIds,
+    appliedCommit: own.findLast(({ action }) => action === 'apply')?.commit ?? null,
+    beforeCommit: history.find(({ action }) => action === 'apply')?.id === id ? proposal.beforeCommit : null,
+  };
+}

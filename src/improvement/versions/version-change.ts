@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto';
+import type { Commit } from '../../agents/service.js';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import type { ImprovementChangeSchema, ImprovementSummarySchema } from '../../contracts/improvement/improvement.js';
+import { AgentGitRevisions } from './agent-git-revisions.js';
+import { type AgentState, changesBetween, stateDigest } from './agent-state.js';
+import { changeLines } from './change-message.js';
+import { changedAgent } from './changed-agent.js';
+import { assertSource, conflict, type ImprovementSource } from './improvement-source.js';
+import { baseStateOf, type Parts, stateOf } from './parts.js';
+import { type Proposal, proposalSummary } from './proposal.js';
+
+/** Lets the agent work with what was prepared, or takes that back. */
+export function changeVersion(
+  parts: Parts,
+  { agentId, improvementId, expectedRevision, reason }: ImprovementChangeSchema,
+  { isRollback, source }: { readonly isRollback: boolean; readonly source?: ImprovementSource | undefined },
+): Promise<ImprovementSummarySchema> {
+  return parts.agents.access(agentId, { expectedRevision }, async (agent, save) => {
+    assertSource(agent, source);
+    parts.marks.admit('versionChange', agentId);
+    const proposal = await parts.proposals.load(agent, improvementId, true);
+    await requireChangeable(parts, agent, proposal, isRollback);
+    const revisions = new AgentGitRevisions(agent.directory);
+    const desired = await revisions.read(isRollback ? proposal.beforeCommit : proposal.afterCommit);
+    const usesFolder = isRollback && !proposal.beforeHadOverride;
+    if (usesFolder && !sameResources(await baseStateOf(parts, agent), desired)) {
+      throw conflict(
+        'Original resource files changed outside the improvement. Reconcile them before rollback; no files were overwritten.',
+      );
+    }
+    const commit = await revisions.write(
+      desired,
+      messageOf(proposal, isRollback, reason),
+      agent.harnessCommit ?? proposal.beforeCommit,
+      changeRef(agent),
+    );
+    const next = changedAgent(agent, desired, {
+      id: improvementId,
+      action: isRollback ? 'rollback' : 'apply',
+      commit,
+      activeId: isRollback ? proposal.beforeActiveId : improvementId,
+      usesFolder,
+    });
+    assertSource(agent, source);
+    return proposalSummary(await activate(parts, next, save), proposal);
+  });
+}
+
+async function requireChangeable(
+  parts: Parts,
+  agent: AgentRecordSchema,
+  { id, definitionVersion, beforeHash, afterHash }: Proposal,
+  isRollback: boolean,
+): Promise<void> {
+  if (agent.definitionVersion !== definitionVersion) {
+    throw conflict('Shipped Agent definition changed. Prepare a new improvement against the current version.');
+  }
+  if (isRollback && agent.activeImprovementId !== id) {
+    throw conflict('Only the active improvement can be rolled back.');
+  }
+  if (!isRollback && agent.improvementHistory?.some((entry) => entry.id === id)) {
+    throw conflict('This proposal was already applied. Prepare a new proposal instead of replaying it.');
+  }
+  if (stateDigest(await stateOf(parts, agent)) !== (isRollback ? afterHash : beforeHash)) {
+    throw conflict(
+      'Agent configuration or resources changed. Inspect and prepare a new improvement; no changes were applied.',
+    );
+  }
+}
+
+function messageOf(proposal: Proposal, isRollback: boolean, reason: string | undefined): string {
+  const { id, summary, beforeCommit, afterCommit } = proposal;
+  const ownReason = isRollback ? `User requested rollback of: ${summary}` : (proposal.reason ?? summary);
+  return [
+    `${isRollback ? 'Rollback' : 'Apply'}: ${summary}`,
+    '',
+    `Reason: ${reason ?? ownReason}`,
+    '',
+    ...changeLines(proposal),
+    `Proposal: ${id}`,
+    `Restore source: ${isRollback ? beforeCommit : afterCommit}`,
+  ].join('\n');
+}
+
+export const changeRef = ({ revision }: AgentRecordSchema): string => `refs/changes/${revision + 1}-${randomUUID()}`;
+
+export const sameResources = ({ resources }: AgentState, other: AgentState): boolean =>
+  changesBetween({ config: {}, resources }, { ...other, config: {} }).changedResources.length === 0;
+
+/** Saves the agent as its new version. From then on the change is made, whatever follows. */
+export async function activate(parts: Parts, next: AgentRecordSchema, save: Commit): Promise<AgentRecordSchema> {
+  const saved = await save(next);
+  try {
+    parts.runtime.newSession(saved.id, saved.directory);
+  } catch (error) {
+    console.error(`${saved.id} has its new version, but its conversation goes on with the old one:`, error);
+  }
+  return saved;
+}
