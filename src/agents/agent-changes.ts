@@ -7,11 +7,11 @@ import {
   sameBindings,
 } from '../contracts/connections/connection-bindings.js';
 import type { ConnectionConsentSchema } from '../contracts/connections/consent.js';
-import { AgentStoreError } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
 import { definedFields } from '../kernel/records.js';
 import { requireEditable, requireRevision, revisedAgent } from './registry.js';
 
-const conflict = (detail: string) => new AgentStoreError('AGENT_CONFLICT', detail);
+const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);
 
 /** The agent with other settings. `sources` are the accounts whose data went into the request. */
 export function updatedAgent(

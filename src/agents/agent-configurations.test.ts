@@ -85,6 +85,25 @@ test('accounts and connectors follow each other', async () => {
   expect(none.resourceSelection?.connections).toEqual([]);
 });
 
+test('an agent has the tools of the skills that it is given', async () => {
+  const { id, resourceSelection } = await configurations.create(
+    { name: 'A', bundledSkills: ['query-site-history'] },
+    'a',
+  );
+  expect(resourceSelection?.tools).toContain('site_history_overview');
+  const update = (expectedRevision: number, bundledSkills: 'query-site-history'[]) =>
+    configurations.update({ agentId: id, expectedRevision, patch: { bundledSkills } });
+  expect((await update(1, [])).resourceSelection?.tools).not.toContain('site_history_overview');
+  expect((await update(2, ['query-site-history'])).resourceSelection).toEqual(resourceSelection);
+
+  const chosen = { ...emptyResourceSelection(), bundledSkills: [] }; // as the window saves it
+  await configurations.update({ agentId: id, expectedRevision: 3, patch: { resourceSelection: chosen } });
+  expect((await update(4, ['query-site-history'])).resourceSelection).toMatchObject({
+    bundledSkills: ['query-site-history'],
+    tools: resourceSelection?.tools,
+  });
+});
+
 test('an icon is looked for when there is new work to judge, and no account data went into it', async () => {
   const created = await configurations.create({ name: 'A' }, 'a');
   await configurations.create({ name: 'B' }, 'b', [binding(1)]);

@@ -3,11 +3,14 @@ import type { Connections } from '../connections/service.js';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import { AgentCreateSchema, type AgentUpdateSchema } from '../contracts/agents/agent-changes.js';
 import type { AgentValidationSchema, FieldErrorSchema } from '../contracts/agents/agents.js';
-import type { ResourceSelectionSchema } from '../contracts/agents/resource-selection.js';
+import {
+  BUNDLED_SKILL_IDS,
+  type ResourceSelectionSchema,
+  toolsWithSkill,
+} from '../contracts/agents/resource-selection.js';
 import { filterConnectorBindings, selectedConnectorIds } from '../contracts/connections/account-selection.js';
 import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
 import { Refusal } from '../contracts/operation.js';
-import { AgentStoreError } from '../kernel/errors.js';
 import { firstRows } from '../kernel/pages.js';
 import { cutText } from '../kernel/text.js';
 import type { AgentIcons } from './agent-icons.js';
@@ -78,22 +81,32 @@ export class AgentConfigurations {
     return agent;
   }
 
-  /** Accounts and connectors say the same, whichever of them the patch names. */
+  /** Accounts and connectors say the same, whichever of them the patch names, and so do skills and their tools. */
   async #aligned(agentId: string, patch: Patch): Promise<Patch> {
     const accounts = this.services.connections.list();
-    const { resourceSelection, connections, enabledConnectors } = patch;
+    const { resourceSelection, connections, enabledConnectors, bundledSkills } = patch;
     if (resourceSelection) {
       return { ...patch, enabledConnectors: selectedConnectorIds({ resourceSelection }, accounts) };
     }
-    if (!connections && !enabledConnectors) return patch;
+    if (!connections && !enabledConnectors && !bundledSkills) return patch;
     const saved = await this.services.agents.get(agentId);
-    if (!saved.resourceSelection) return patch;
+    const selection = saved.resourceSelection;
+    if (!selection) return patch;
     const kept = filterConnectorBindings(
-      connections ?? saved.resourceSelection.connections,
+      connections ?? selection.connections,
       accounts,
       enabledConnectors ?? saved.enabledConnectors,
     );
-    return { ...patch, resourceSelection: { ...saved.resourceSelection, connections: kept } };
+    const isAboutAccounts = connections !== undefined || enabledConnectors !== undefined;
+    return {
+      ...patch,
+      resourceSelection: {
+        ...selection,
+        ...(isAboutAccounts && { connections: kept }),
+        ...(selection.bundledSkills && bundledSkills && { bundledSkills }), // the selection's own would hide them
+        tools: toolsAfter(selection.tools, selection.bundledSkills ?? saved.bundledSkills, bundledSkills),
+      },
+    };
   }
 
   #errorsIn({ connections, enabledConnectors }: Pick<Patch, 'connections' | 'enabledConnectors'>): FieldErrorSchema[] {
@@ -104,7 +117,7 @@ export class AgentConfigurations {
   }
 
   async #check(selection: ResourceSelectionSchema): Promise<void> {
-    const refusal = (detail: string) => new AgentStoreError('AGENT_INVALID', detail, ['resourceSelection']);
+    const refusal = (detail: string) => new Refusal('AGENT_INVALID', detail, ['resourceSelection']);
     await this.services.library.validate(selection).catch((error) => {
       throw refusal((error instanceof Error && error.message) || 'Invalid resource selection.');
     });
@@ -119,10 +132,15 @@ export class AgentConfigurations {
 function refuse(errors: readonly FieldErrorSchema[]): void {
   const [first] = errors;
   if (first) {
-    throw new AgentStoreError(
+    throw new Refusal(
       'AGENT_INVALID',
       first.message,
       errors.map(({ field }) => field),
     );
   }
+}
+
+function toolsAfter(tools: string[], before: readonly string[], after: readonly string[] = before): string[] {
+  const changed = BUNDLED_SKILL_IDS.filter((id) => before.includes(id) !== after.includes(id));
+  return changed.reduce((tools, id) => toolsWithSkill(tools, id, after.includes(id)), tools);
 }

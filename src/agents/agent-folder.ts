@@ -1,6 +1,6 @@
 import { lstat, mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { AgentStoreError } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
 import { makeFolder } from '../kernel/make-folder.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { removeTree } from '../kernel/remove-tree.js';
@@ -18,9 +18,9 @@ const slug = (name: string): string =>
     .replace(/^-|-$/g, '')
     .slice(0, 45) || 'agent';
 
-const linked = () => new AgentStoreError('AGENT_INVALID', 'Managed Agent directories must not be symbolic links.');
+const linked = () => new Refusal('AGENT_INVALID', 'Managed Agent directories must not be symbolic links.');
 const missing = (directory: string, remedy: string) =>
-  new AgentStoreError('AGENT_STORAGE_FAILED', `The directory ${directory} is missing. ${remedy}`);
+  new Refusal('AGENT_STORAGE_FAILED', `The directory ${directory} is missing. ${remedy}`);
 
 /** Calls for a path that come while it is being looked at get the same answer: the window asks about a thousand agents. */
 function joined<Answer>(look: (path: string) => Promise<Answer>): (path: string) => Promise<Answer> {
@@ -66,7 +66,7 @@ export async function makeAgentFolder(directory: string): Promise<void> {
   const agents = dirname(directory);
   await makeFolder(agents);
   if (!(await lstat(agents)).isDirectory()) {
-    throw new AgentStoreError('AGENT_INVALID', 'Agent root cannot be a symbolic link.');
+    throw new Refusal('AGENT_INVALID', 'Agent root cannot be a symbolic link.');
   }
   await mkdir(directory, { mode: 0o700 });
 }

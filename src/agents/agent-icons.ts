@@ -1,6 +1,6 @@
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import type { IconRefreshSchema } from '../contracts/agents/agents.js';
-import { AgentStoreError } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
 import type { AgentStore } from './agent-store.js';
 import { type IconChooser, pickAgentIcon } from './icon-choice.js';
 import { requireRevision } from './registry.js';
@@ -32,14 +32,14 @@ export function createAgentIcons(
     refresh: async (agentId, expectedRevision) => {
       const agent = await agents.get(agentId);
       if (agent.ownership === 'system') {
-        throw new AgentStoreError('AGENT_PROTECTED', 'System Agents keep their fixed avatar.');
+        throw new Refusal('AGENT_PROTECTED', 'System Agents keep their fixed avatar.');
       }
       requireRevision(agent, expectedRevision);
       const { icon, reason } = await pickAgentIcon(chooser, agent);
       if (!icon) return { agentId, revision: agent.revision, icon: agent.icon, refreshed: false, reason };
       const saved = await agents.setIcon(agentId, expectedRevision, icon, false);
       if (!saved) {
-        throw new AgentStoreError('AGENT_CONFLICT', 'Agent changed during icon refresh. Inspect it and retry.');
+        throw new Refusal('AGENT_CONFLICT', 'Agent changed during icon refresh. Inspect it and retry.');
       }
       changed(agentId);
       return { agentId, revision: saved.revision, icon: saved.icon, refreshed: true, reason: null };

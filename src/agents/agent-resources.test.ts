@@ -22,9 +22,10 @@ beforeEach(async () => {
   agent = await agents.create({ name: 'Report', instructions: 'Be brief.' }, 'report');
 });
 
-const put = async (path: string, text: string) => {
+const picture = Buffer.from([0x89, 0x50, 0xff, 0x00, 0xd8]);
+const put = async (path: string, content: string | Buffer) => {
   await mkdir(join(agent.directory, path, '..'), { recursive: true });
-  await writeFile(join(agent.directory, path), text);
+  await writeFile(join(agent.directory, path), content);
 };
 const pathsOf = async (agentId: string) => [...(await resources.snapshot(agentId)).resources.keys()];
 const refused = (code: string, detail?: string) => expect.objectContaining({ code, ...(detail && { detail }) });
@@ -37,6 +38,8 @@ test('a run gets the files of the agent in one order, with those of its skills',
   await put('skills/b/SKILL.md', skill('b'));
   await put('skills/B.md', 'B');
   await put('skills/.stage-6f0f7a4e-9a53-4c36-8a39-0c1fd5b6e0aa', 'half');
+  await put('skills/b/wave.png', picture);
+  await put('skills/b/.git/config', 'of a clone');
   await put('work/notes.md', 'no resource');
   expect(await pathsOf(agent.id)).toEqual(['AGENTS.md', 'skills/B.md', 'skills/b/SKILL.md', 'scripts/b.sh']);
 
@@ -65,6 +68,7 @@ test('a run gets the files of the agent in one order, with those of its skills',
 
   const folder = (await resources.materializeVersion(snapshot)) ?? '';
   expect(await readFile(join(folder, 'predefine-skills/use-torvek/SKILL.md'), 'utf8')).toBe('use-torvek');
+  expect(await readFile(join(folder, 'skills/b/wave.png'))).toEqual(picture);
   const { mtimeMs } = await stat(join(folder, 'AGENTS.md'));
   await writeFile(join(folder, 'skills/l'), 'edited');
   expect(await resources.materializeVersion(snapshot)).toBe(folder);
@@ -110,8 +114,14 @@ test('what is wrong in its folder is named and left out, and the agent works wit
   );
 });
 
-test('a check tells whether a run would find what it needs', async () => {
-  expect(await resources.check(agent.id)).toMatchObject({ agent: { id: agent.id }, hasResources: true });
+test('a check tells whether a run would find what it needs, and what it would miss', async () => {
+  expect(await resources.check(agent.id)).toMatchObject({ agent: { id: agent.id }, hasResources: true, warnings: [] });
+  await put('skills/a/SKILL.md', '---\nname: a\n---\n');
+  for (let count = 0; count < 2; count++) {
+    expect((await resources.check(agent.id)).warnings).toEqual([expect.stringMatching(/^skills\/a\/SKILL\.md was/)]);
+  }
+  await put('skills/a/SKILL.md', skill('a'));
+  expect((await resources.check(agent.id)).warnings).toEqual([]);
   await rm(join(agent.directory, 'AGENTS.md'));
   expect(await resources.check(agent.id)).toMatchObject({ hasResources: false });
   const library = { ...emptyLibrary, snapshot: () => Promise.reject(new Error('damaged')) };

@@ -1,5 +1,4 @@
 import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import type {
   ResourceListPageSchema,
@@ -10,24 +9,20 @@ import type {
   ResourceTextPageSchema,
   ResourceWriteSchema,
 } from '../contracts/agents/resources.js';
+import { Refusal } from '../contracts/operation.js';
+import { resourceFiles } from '../formats/agent-resources.js';
 import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
-import { AgentStoreError } from '../kernel/errors.js';
 import { sha256 } from '../kernel/json.js';
 import { managedPath } from '../kernel/managed-path.js';
 import { listPage, textIdentity, textPage } from '../kernel/pages.js';
-import { mapsAsObjects } from '../kernel/records.js';
-import { readSmallFile } from '../kernel/small-file.js';
+import { Recent } from '../kernel/recent.js';
 import { textFile } from '../kernel/text-file.js';
 import type { AgentStore } from './agent-store.js';
 import { builtinFor } from './built-in-resources.js';
 import type { SkillLibrary } from './global-resources.js';
-import {
-  hasInstructions,
-  listResourceFiles,
-  type ResourceTexts,
-  readResourceFiles,
-  resourceText,
-} from './resource-files.js';
+import { ownResources, versionedTexts } from './own-resources.js';
+import { listResourceFiles, type OwnFile, type ResourceTexts, resourceText } from './resource-files.js';
+import { versionFolder } from './version-folder.js';
 
 type Texts = ReadonlyMap<string, string>;
 
@@ -35,8 +30,16 @@ type Texts = ReadonlyMap<string, string>;
 export interface ResourceSnapshot {
   readonly agent: AgentRecordSchema;
   readonly resources: Texts;
+  /** Its files that are more than these texts. */
+  readonly files: readonly OwnFile[];
   /** The agent's files that were left out, and why. */
   readonly warnings: readonly string[];
+}
+
+export interface CheckedResources {
+  readonly agent: AgentRecordSchema;
+  readonly hasResources: boolean;
+  readonly warnings: ResourceSnapshot['warnings'];
 }
 
 export interface ResourceSources {
@@ -48,11 +51,14 @@ export interface ResourceSources {
 const ENTRIES = 5;
 const UNITS = 800;
 
-const conflict = (detail: string) => new AgentStoreError('AGENT_CONFLICT', detail);
+const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);
 
 /** The texts that make an agent behave as it does: its own, and those of the skills that it has selected. */
 export class AgentResources {
   readonly #library: SkillLibrary;
+  readonly #checked = new Recent<string, { readonly stamp: string; readonly warnings: readonly string[] | undefined }>(
+    500,
+  );
   readonly #productSkills: (ids: readonly string[]) => Texts;
 
   constructor(
@@ -65,54 +71,67 @@ export class AgentResources {
 
   /** What a run that starts now would work with. Later changes don't reach it. */
   async snapshot(agentId: string): Promise<ResourceSnapshot> {
-    const [agent, own] = await this.agents.look(agentId, async (agent) => [agent, await ownTexts(agent)] as const);
+    const [agent, own] = await this.agents.look(agentId, async (agent) => [agent, await ownResources(agent)] as const);
     return this.#withSkills(agent, own);
   }
 
-  /** The agent, and whether `snapshot` would succeed now. */
-  async check(agentId: string): Promise<{ readonly agent: AgentRecordSchema; readonly hasResources: boolean }> {
-    const [agent, hasOwn] = await this.agents.look(
+  /** What is the agent's own of it: no skills that it shares with others. */
+  async own(agentId: string): Promise<Pick<ResourceSnapshot, 'agent' | 'resources'>> {
+    return this.agents.look(agentId, async (agent) => ({ agent, resources: (await ownResources(agent)).texts }));
+  }
+
+  /** The agent, whether `snapshot` would succeed now, and what it would leave out. */
+  async check(agentId: string): Promise<CheckedResources> {
+    const [agent, warnings] = await this.agents.look(
       agentId,
-      async (agent) => [agent, builtinFor(agent) !== null || (await hasInstructions(agent.directory))] as const,
+      async (agent) => [agent, await this.#leftOut(agent)] as const,
     );
     const hasResources =
-      hasOwn &&
-      (await this.#withSkills(agent, { texts: new Map(), warnings: [] }).then(
+      warnings !== undefined &&
+      (await this.#withSkills(agent, { texts: new Map(), files: [], warnings: [] }).then(
         () => true,
         () => false, // a run that starts hears why
       ));
-    return { agent, hasResources };
+    return { agent, hasResources, warnings: warnings ?? [] };
   }
 
-  /** The same from within `access`, which holds the agent. */
-  async snapshotFor(agent: AgentRecordSchema): Promise<ResourceSnapshot> {
-    return this.#withSkills(agent, await ownTexts(agent));
-  }
-
-  async #withSkills(agent: AgentRecordSchema, { texts, warnings }: ResourceTexts): Promise<ResourceSnapshot> {
-    const resources = new Map([...texts, ...this.#assigned(agent), ...(await this.#selected(agent))]);
-    return { agent, resources, warnings };
-  }
-
-  /**
-   * Writes the snapshot of an agent whose texts are not all in its folder into a folder that is named after them, and
-   * gives its path. Folders of earlier versions stay: a run may still use them.
-   */
-  async materializeVersion({ agent, resources }: Omit<ResourceSnapshot, 'warnings'>): Promise<string | undefined> {
-    if (!agent.harnessResources && !agent.resourceSelection?.skills.length) return undefined;
-    const folder = `harness-resources/${sha256(JSON.stringify(resources, mapsAsObjects))}`;
-    for (const [path, text] of resources) {
-      if (readSmallFile(join(agent.directory, folder, path))?.toString() === text) continue; // all of them, as a rule
-      const file = await managedPath(agent.directory, `${folder}/${path}`, true);
-      if ((await textFile(file, Number.POSITIVE_INFINITY)) !== text) await atomicFile(file, text);
+  /** Undefined when the agent's own texts cannot be had. They are read anew only when one of the files has changed. */
+  async #leftOut(agent: AgentRecordSchema): Promise<readonly string[] | undefined> {
+    if (agent.ownership === 'system') return [];
+    const stamps = [agent.revision, agent.directory];
+    for await (const found of resourceFiles(agent.directory)) {
+      stamps.push(found.path, 'stamp' in found ? found.stamp : String(found.error));
     }
-    return join(agent.directory, folder);
+    const stamp = sha256(JSON.stringify(stamps));
+    const known = this.#checked.get(agent.id);
+    if (known?.stamp === stamp) return known.warnings;
+    const warnings = await ownResources(agent).then(
+      (own) => own.warnings,
+      () => undefined,
+    );
+    this.#checked.set(agent.id, { stamp, warnings });
+    return warnings;
+  }
+
+  /** What a version of the agent holds of its texts, from within `access`. All else remains its own in each of them. */
+  versionedTexts(agent: AgentRecordSchema): Promise<Texts> {
+    return versionedTexts(agent);
+  }
+
+  async #withSkills(agent: AgentRecordSchema, { texts, ...own }: ResourceTexts): Promise<ResourceSnapshot> {
+    const resources = new Map([...texts, ...this.#assigned(agent), ...(await this.#selected(agent))]);
+    return { agent, resources, ...own };
+  }
+
+  /** Where a run finds the files of an agent that are not all in its folder. Undefined when they are. */
+  async materializeVersion({ agent, ...own }: Omit<ResourceSnapshot, 'warnings'>): Promise<string | undefined> {
+    if (!agent.harnessResources && !agent.resourceSelection?.skills.length) return undefined;
+    return versionFolder(agent.directory, own);
   }
 
   async list({ agentId, offset }: ResourceListSchema): Promise<ResourceListPageSchema> {
     const [agent, own] = await this.agents.look(agentId, async (agent) => {
-      const built = builtinFor(agent);
-      if (built) return [agent, [...built]] as const;
+      if (builtinFor(agent)) return [agent, [...(await ownResources(agent)).texts]] as const;
       const files = await listResourceFiles(agent.directory);
       // Whatever is on another page is not read: everybody waits for this.
       const isShown = (index: number) => index >= offset && index < offset + ENTRIES;
@@ -131,15 +150,15 @@ export class AgentResources {
 
   async read({ agentId, path, offset, expectedHash }: ResourceReadSchema): Promise<ResourceTextPageSchema> {
     const [agent, own] = await this.agents.look(agentId, async (agent) => {
-      const built = builtinFor(agent);
-      return [agent, built ? built.get(path) : await textFile(await managedPath(agent.directory, path))] as const;
+      const own = builtinFor(agent) && (await ownResources(agent)).texts;
+      return [agent, own ? own.get(path) : await textFile(await managedPath(agent.directory, path))] as const;
     });
     const assigned = this.#assigned(agent).get(path);
     if (path.startsWith('predefine-skills/') && assigned === undefined) {
-      throw new AgentStoreError('AGENT_NOT_FOUND', 'This product skill is not assigned to the Agent.');
+      throw new Refusal('AGENT_NOT_FOUND', 'This product skill is not assigned to the Agent.');
     }
     const text = (await this.#selected(agent)).get(path) ?? assigned ?? own;
-    if (text == null) throw new AgentStoreError('AGENT_NOT_FOUND', 'Resource not found.');
+    if (text == null) throw new Refusal('AGENT_NOT_FOUND', 'Resource not found.');
     const identity = textIdentity(text);
     if (expectedHash !== undefined && expectedHash !== identity.sha256) {
       throw conflict('Resource changed; restart the read.');
@@ -167,7 +186,7 @@ export class AgentResources {
     const { agentId, path, expectedRevision, expectedHash } = request;
     await this.agents.access(agentId, { expectedRevision, mutableDefinition: true }, async ({ directory }) => {
       if (path === 'AGENTS.md') {
-        throw new AgentStoreError('AGENT_INVALID', 'Replace instructions instead of deleting AGENTS.md.');
+        throw new Refusal('AGENT_INVALID', 'Replace instructions instead of deleting AGENTS.md.');
       }
       const file = await managedPath(directory, path);
       const current = await textFile(file);
@@ -184,9 +203,4 @@ export class AgentResources {
   async #selected({ resourceSelection }: AgentRecordSchema): Promise<Texts> {
     return resourceSelection ? this.#library.snapshot(resourceSelection) : new Map();
   }
-}
-
-async function ownTexts(agent: AgentRecordSchema): Promise<ResourceTexts> {
-  const built = builtinFor(agent);
-  return built ? { texts: built, warnings: [] } : readResourceFiles(agent.directory);
 }

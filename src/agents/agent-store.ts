@@ -12,7 +12,7 @@ import {
 } from '../contracts/agents/organization.js';
 import { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
 import { ConnectionConsentSchema } from '../contracts/connections/consent.js';
-import { AgentStoreError } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
 import { SerialQueue } from '../kernel/serial-queue.js';
 import { consentedAgent, tracedAgent, updatedAgent } from './agent-changes.js';
 import { requireAgentFolder } from './agent-folder.js';
@@ -90,7 +90,7 @@ export class AgentStore {
     return this.#withAgent(agentId, async (agent, commit) => {
       if (mutableDefinition) {
         if (agent.harnessResources) {
-          throw new AgentStoreError(
+          throw new Refusal(
             'AGENT_CONFLICT',
             'This Agent uses versioned resources. Propose a new improvement to edit them; rollback remains available.',
           );
@@ -151,7 +151,7 @@ export class AgentStore {
   ): Promise<AgentRecordSchema | null> {
     return this.#withAgent(agentId, async (agent, commit) => {
       if (agent.ownership === 'system') {
-        throw new AgentStoreError('AGENT_PROTECTED', 'System Agents keep their fixed avatar.');
+        throw new Refusal('AGENT_PROTECTED', 'System Agents keep their fixed avatar.');
       }
       return agent.revision !== revision || (onlyIfEmpty && agent.icon) ? null : commit({ ...agent, icon });
     });
@@ -248,7 +248,7 @@ export class AgentStore {
       return work(agent, async (next) => {
         const { id, directory, ownership } = next;
         if (id !== agent.id || directory !== agent.directory || ownership !== agent.ownership) {
-          throw new AgentStoreError('AGENT_INVALID', 'Agent identity cannot change.');
+          throw new Refusal('AGENT_INVALID', 'Agent identity cannot change.');
         }
         const saved = await registry.revise((current) => {
           selectAgent(current, id); // its owner may have edited the registry meanwhile

@@ -2,10 +2,9 @@ import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import type { AgentDeleteSchema } from '../contracts/agents/agent-changes.js';
 import type { AgentArchiveSchema } from '../contracts/agents/organization.js';
 import { Refusal } from '../contracts/operation.js';
-import { AgentStoreError } from '../kernel/errors.js';
 import type { SettingsStore } from '../settings/service.js';
 import type { AgentStore } from './agent-store.js';
-import { type Marks, whileMarked } from './marks.js';
+import type { Marks } from './marks.js';
 
 /** What agents do at their appointed times. */
 export interface AgentSchedules {
@@ -21,7 +20,6 @@ export interface AgentSchedules {
 
 /** What agents do at the moment. */
 export interface AgentRuns {
-  isBusy(agentId: string): boolean;
   activeExecutionId(agentId: string): string | null;
   /** Resolves when the agent has stopped. */
   cancelTarget(agentId: string): Promise<void>;
@@ -54,11 +52,7 @@ export async function deleteAgent(
   request: AgentDeleteSchema,
 ): Promise<{ agentId: string; deleted: true }> {
   const { agentId, expectedRevision } = request;
-  if (marks.starting.has(agentId) || marks.organizing.has(agentId)) {
-    throw new Refusal('EXECUTION_BUSY', 'Agent activation is being prepared.');
-  }
-  if (marks.deleting.has(agentId)) throw new Refusal('AGENT_CONFLICT', 'Deletion is already in progress.');
-  return whileMarked(marks.deleting, agentId, async () => {
+  return marks.during('deletion', agentId, async () => {
     const agent = (await agents.list()).find(({ id }) => id === agentId); // its folder may be gone already
     if (agent) requireOwnAtRevision(agent, expectedRevision);
     await runtime.cancelTarget(agentId);
@@ -75,15 +69,11 @@ export async function deleteAgent(
 
 /** Puts an idle agent away, or takes it out again. Its schedules rest either way until the user resumes them. */
 export async function archiveAgent(
-  { agents, marks, runtime, schedules }: AgentWork,
+  { agents, marks, schedules }: AgentWork,
   request: AgentArchiveSchema,
 ): Promise<{ agentId: string; revision: number; archived: boolean }> {
   const { agentId, expectedRevision, archived } = request;
-  const marked = [marks.organizing, marks.starting, marks.deleting].some((mark) => mark.has(agentId));
-  if (marked || runtime.isBusy(agentId)) {
-    throw new Refusal('EXECUTION_BUSY', "Finish or stop this Agent's active work before archiving or restoring.");
-  }
-  return whileMarked(marks.organizing, agentId, async () => {
+  return marks.during('archiving', agentId, async () => {
     requireOwnAtRevision(await agents.get(agentId), expectedRevision);
     await schedules.pauseAgent(agentId).catch((error) => {
       const detail =
@@ -91,9 +81,9 @@ export async function archiveAgent(
       throw new Refusal('AGENT_CONFLICT', detail);
     });
     const { revision } = await agents.archive(request).catch((error) => {
-      if (!(error instanceof AgentStoreError)) throw error;
+      if (!(error instanceof Refusal)) throw error;
       const detail = `${error.message} Schedules may already be paused; inspect before retrying.`;
-      throw new AgentStoreError(error.code, detail);
+      throw new Refusal(error.code, detail);
     });
     return { agentId, revision, archived };
   });

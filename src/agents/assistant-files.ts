@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import { Refusal } from '../contracts/operation.js';
 import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
-import { AgentStoreError } from '../kernel/errors.js';
 import { entryAt, managedPath } from '../kernel/managed-path.js';
 import { textFile } from '../kernel/text-file.js';
 import { builtinResources } from './built-in-texts.js';
@@ -29,7 +29,7 @@ async function keepFile(directory: string, name: string, text: string, { once = 
     await sweepStaged(path); // a start that was killed here has left a staged file, and the text is still missing
     await atomicFile(path, text);
   } catch (cause) {
-    const refusal = new AgentStoreError('AGENT_STORAGE_FAILED', `Cannot write ${join(directory, name)}.`);
+    const refusal = new Refusal('AGENT_STORAGE_FAILED', `Cannot write ${join(directory, name)}.`);
     throw Object.assign(refusal, { cause }); // it stops the start, so its owner must be able to mend it
   }
 }

@@ -1,6 +1,7 @@
 import { dirname } from 'node:path';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
-import { AgentStoreError, failedWith } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
+import { failedWith } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { renewAgentFolder } from './agent-folder.js';
 import { writeAssistantFiles } from './assistant-files.js';
@@ -47,7 +48,7 @@ async function addMissingAgents(registry: RegistryAccess): Promise<void> {
 
 /** A new registry would hide all the agents whose folders are still there. */
 const registryLost = (directory: string) =>
-  new AgentStoreError(
+  new Refusal(
     'AGENT_STORAGE_FAILED',
     `The Agent registry does not know ${directory}. Restore .ruravo/agents.json, or move this directory away.`,
   );

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { guideTopics } from '../contracts/agents/guides.js';
+import { BUNDLED_SKILL_IDS } from '../contracts/agents/resource-selection.js';
 import { programFile } from '../kernel/program-file.js';
 
 const folder = programFile('built-in/', import.meta.url);
@@ -31,6 +32,17 @@ const resources = new Map(
     ),
   ]),
 );
+
+/** The skills that come with the application, which any agent can be given. */
+const productSkills = new Map(
+  BUNDLED_SKILL_IDS.map((id) => {
+    const path = `predefine-skills/${id}/SKILL.md`;
+    return [id, new Map([[path, textOf(path, '\n')]])] as const;
+  }),
+);
+
+export const predefinedResources = (ids: readonly string[]): ReadonlyMap<string, string> =>
+  new Map(BUNDLED_SKILL_IDS.flatMap((id) => (ids.includes(id) ? [...(productSkills.get(id) ?? [])] : [])));
 
 /** The texts that come with an agent, by their paths in its folder; null for an agent without any. */
 export const builtinResources = (agentId: string): ReadonlyMap<string, string> | null => resources.get(agentId) ?? null;

@@ -1,9 +1,10 @@
 import type { z } from 'zod';
 import { AgentCreateSchema } from '../contracts/agents/agent-changes.js';
 import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
-import { AgentStoreError } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
 import { sha256 } from '../kernel/json.js';
 import type { NewAgent } from './publication.js';
+import { defaultSelection } from './system-agents.js';
 
 /** Where a new agent comes from, when the user has not simply described it. */
 export interface CreationOrigin {
@@ -23,9 +24,10 @@ export interface CreationRequest extends CreationOrigin {
 type Sent = z.input<typeof AgentCreateSchema>;
 
 export function creationRequest(sent: Sent, key: string, origin: CreationOrigin): CreationRequest {
-  const definition = AgentCreateSchema.parse(sent);
+  const asked = AgentCreateSchema.parse(sent);
+  const definition = sent.resourceSelection ? asked : { ...asked, resourceSelection: defaultSelection(asked) };
   if (key.length === 0 || key.length > 120) {
-    throw new AgentStoreError('AGENT_INVALID', 'Supply an idempotency key of at most 120 characters.');
+    throw new Refusal('AGENT_INVALID', 'Supply an idempotency key of at most 120 characters.');
   }
   const { sources } = origin;
   const digest = digestOf(sent, origin);

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { AgentRecordSchema } from '../contracts/agents/agent.js';
 import { mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
-import { AgentStoreError } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
 import { userAgentFolder } from './agent-folder.js';
 import type { CreationRequest } from './creation-request.js';
 import { publishAgents, reconcileCreations } from './publication.js';
@@ -19,10 +19,10 @@ export async function createAgent(registry: RegistryAccess, request: CreationReq
   const receipt = current.receipts.get(key);
   if (receipt) {
     if (digests.includes(receipt.digest)) return selectAgent(current, receipt.agentId);
-    throw new AgentStoreError('AGENT_CONFLICT', 'This request key was used with different content.');
+    throw new Refusal('AGENT_CONFLICT', 'This request key was used with different content.');
   }
   if (current.receipts.size >= MAX_RECEIPTS) {
-    throw new AgentStoreError('AGENT_INVALID', 'Agent creation receipt capacity reached.');
+    throw new Refusal('AGENT_INVALID', 'Agent creation receipt capacity reached.');
   }
   const agent = newUserAgent(registry.root, request);
   const saved = await publishAgents(registry, [

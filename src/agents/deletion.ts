@@ -1,5 +1,5 @@
 import type { AgentDeleteSchema } from '../contracts/agents/agent-changes.js';
-import { AgentStoreError } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
 import { agentFolderStands, removeAgentFolder } from './agent-folder.js';
 import { type Registry, requireEditable } from './registry.js';
 import type { RegistryAccess } from './registry-file.js';
@@ -28,12 +28,12 @@ export async function reconcileDeletions(registry: RegistryAccess): Promise<void
   const { agents, deleting } = await registry.read();
   for (const id of deleting) {
     const agent = agents.find((candidate) => candidate.id === id);
-    if (agent?.ownership !== 'user') throw new AgentStoreError('AGENT_STORAGE_FAILED', 'Invalid pending deletion.');
+    if (agent?.ownership !== 'user') throw new Refusal('AGENT_STORAGE_FAILED', 'Invalid pending deletion.');
     try {
       await removeAgentFolder(agent.directory);
       await registry.revise((current) => forget(current, id));
     } catch (error) {
-      if (error instanceof AgentStoreError) throw error;
+      if (error instanceof Refusal) throw error;
       console.error(`The deletion of the agent at ${agent.directory} is not complete:`, error);
     }
   }

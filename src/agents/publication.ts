@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, rm, rmdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { AgentRecordSchema } from '../contracts/agents/agent.js';
-import { AgentStoreError, isDiskRefusal } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
+import { isDiskRefusal } from '../kernel/errors.js';
 import { removeTree } from '../kernel/remove-tree.js';
 import { textFile } from '../kernel/text-file.js';
 import { agentFolderStands, makeAgentFolder } from './agent-folder.js';
@@ -97,7 +98,7 @@ export async function reconcileCreations(registry: RegistryAccess): Promise<void
 /** False when there is no folder. Refuses unless the folder is provably from this creation. */
 async function isHalfMade({ agent: { directory }, token }: Intent): Promise<boolean> {
   const refusal = (reason: string) =>
-    new AgentStoreError('AGENT_STORAGE_FAILED', `Incomplete Agent creation at ${directory}; ${reason}`);
+    new Refusal('AGENT_STORAGE_FAILED', `Incomplete Agent creation at ${directory}; ${reason}`);
   const unsafe = refusal('unsafe or mismatched ownership. No unverified data was removed.');
   const unverified = refusal('ownership cannot be verified. Preserve and inspect this directory before repair.');
   try {
@@ -107,7 +108,7 @@ async function isHalfMade({ agent: { directory }, token }: Intent): Promise<bool
   }
   const names = await readdir(directory);
   const marker = await textFile(join(directory, MARKER)).catch((error) => {
-    throw error instanceof AgentStoreError ? unsafe : unverified;
+    throw error instanceof Refusal ? unsafe : unverified;
   });
   // The process may have died before the marker was there, or before it was whole. Nobody can have put anything in yet.
   if (names.every((name) => name === MARKER) && token.startsWith(marker ?? '')) return true;

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
+import { Refusal } from '../contracts/operation.js';
 import { CoalescedTask } from '../kernel/coalesced-task.js';
-import { AgentStoreError } from '../kernel/errors.js';
 import { JsonStore, StoredFileError } from '../kernel/json-store.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { cutText } from '../kernel/text.js';
@@ -56,7 +56,7 @@ export class RegistryFile implements RegistryAccess {
 
 async function refuseLink(path: string): Promise<void> {
   if (!(await entryAt(path))?.isSymbolicLink()) return;
-  throw new AgentStoreError('AGENT_INVALID', 'Agent registry cannot use symbolic links.');
+  throw new Refusal('AGENT_INVALID', 'Agent registry cannot use symbolic links.');
 }
 
 function explain(error: unknown): never {
@@ -65,7 +65,7 @@ function explain(error: unknown): never {
     error.code === 'invalid'
       ? 'Invalid Agent registry; repair it before continuing. No data was overwritten.'
       : 'Cannot read the Agent registry; it was not replaced.';
-  const refusal = new AgentStoreError('AGENT_STORAGE_FAILED', detail);
+  const refusal = new Refusal('AGENT_STORAGE_FAILED', detail);
   const place = cutText(error.reason, { units: 1_000 }); // one mistake can be in a thousand agents
   throw Object.assign(refusal, { cause: new Error(place) }); // whoever repairs it needs to know where
 }

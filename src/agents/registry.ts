@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { AgentIdSchema, AgentRecordSchema, SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
 import { AgentGroupsSchema } from '../contracts/agents/organization.js';
 import { UuidSchema } from '../contracts/identifiers.js';
-import { AgentStoreError } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
 import { textMap } from '../kernel/records.js';
 import { systemAgentFolder } from './agent-folder.js';
 import { faultsOfSystemAgent, SYSTEM_AGENT_DEFINITION_VERSION } from './system-agents.js';
@@ -70,7 +70,7 @@ const hasRepeats = (texts: readonly string[]): boolean => new Set(texts).size < 
 /** A workspace always has its system agents: without any, the file is away for a moment, and none may take its place. */
 export function requireSaved({ agents }: Registry): void {
   if (agents.length > 0) return;
-  throw new AgentStoreError(
+  throw new Refusal(
     'AGENT_STORAGE_FAILED',
     'The Agent registry is missing. Restore .ruravo/agents.json in this workspace; nothing was saved.',
   );
@@ -79,13 +79,10 @@ export function requireSaved({ agents }: Registry): void {
 /** The agent with this id, unless it is on its way out. */
 export function selectAgent({ agents, deleting }: Registry, id: string): AgentRecordSchema {
   if (deleting.includes(id)) {
-    throw new AgentStoreError(
-      'AGENT_CONFLICT',
-      'Agent deletion is pending. Retry deletion or restart to reconcile it.',
-    );
+    throw new Refusal('AGENT_CONFLICT', 'Agent deletion is pending. Retry deletion or restart to reconcile it.');
   }
   const agent = agents.find((candidate) => candidate.id === id);
-  if (!agent) throw new AgentStoreError('AGENT_NOT_FOUND', 'Agent not found in this workspace.');
+  if (!agent) throw new Refusal('AGENT_NOT_FOUND', 'Agent not found in this workspace.');
   return agent;
 }
 
@@ -105,13 +102,13 @@ export const revisedAgent = (agent: AgentRecordSchema, change: Partial<AgentReco
 
 export function requireRevision(agent: AgentRecordSchema, expected: number | undefined, detail?: string): void {
   if (agent.revision === expected) return;
-  throw new AgentStoreError('AGENT_CONFLICT', detail ?? 'Agent changed. Inspect its current revision before retrying.');
+  throw new Refusal('AGENT_CONFLICT', detail ?? 'Agent changed. Inspect its current revision before retrying.');
 }
 
 /** Only its owner's agents can be changed in every part, and only by who knows their current state. */
 export function requireEditable(agent: AgentRecordSchema, expectedRevision: number | undefined): void {
   if (agent.ownership === 'system') {
-    throw new AgentStoreError(
+    throw new Refusal(
       'AGENT_PROTECTED',
       'System Agent definitions cannot be modified or deleted. Create a user-owned Agent for a custom behavior.',
     );

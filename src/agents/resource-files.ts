@@ -1,3 +1,5 @@
+import { isUtf8 } from 'node:buffer';
+import { Refusal } from '../contracts/operation.js';
 import {
   checkResource,
   MAX_RESOURCE_BYTES,
@@ -5,13 +7,13 @@ import {
   type ResourceFile,
   resourceFiles,
 } from '../formats/agent-resources.js';
-import { AgentStoreError } from '../kernel/errors.js';
-import { managedEntry } from '../kernel/managed-path.js';
-import { textFile } from '../kernel/text-file.js';
+import { readRegularFile } from '../kernel/regular-file.js';
+import { readSmallFile } from '../kernel/small-file.js';
+import { explainRefusedFile, textFile } from '../kernel/text-file.js';
 
 const MAX_TEXT_BYTES = 2 ** 20;
 
-const invalid = (detail: string) => new AgentStoreError('AGENT_INVALID', detail);
+const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);
 
 /** The instructions, skills and scripts in an agent's folder, always in the same order. A link among them is refused. */
 export async function listResourceFiles(directory: string): Promise<ResourceFile[]> {
@@ -34,52 +36,69 @@ export const resourceText = ({ path, file }: Pick<ResourceFile, 'path' | 'file'>
 
 /** One of many files is at fault: its owner has to know which. */
 const naming = (path: string, error: unknown): unknown =>
-  error instanceof AgentStoreError ? new AgentStoreError(error.code, error.detail, [path]) : error;
+  error instanceof Refusal ? new Refusal(error.code, error.detail, [path]) : error;
 
 export interface ResourceTexts {
   readonly texts: ReadonlyMap<string, string>;
+  /** The files that are more than their texts: pictures, scripts that can be run, and whatever else was left out. */
+  readonly files: readonly OwnFile[];
   /** What was left out, and why. */
   readonly warnings: readonly string[];
 }
 
-/** The texts with which an agent works. Without its instructions it would be another one; any other file can be missed. */
-export async function readResourceFiles(directory: string): Promise<ResourceTexts> {
+export interface OwnFile extends ResourceFile {
+  /** Whether its text is all that it holds. */
+  readonly isText: boolean;
+}
+
+/**
+ * The texts with which an agent works. Without its instructions it would be another one, unless a version of the agent has
+ * them; any other file can be missed.
+ */
+export async function readResourceFiles(directory: string, { hasVersion = false } = {}): Promise<ResourceTexts> {
   const texts = new Map<string, string>();
+  const files: OwnFile[] = [];
   const leftOut = new Map<string, string[]>();
   let bytes = 0;
   for await (const found of resourceFiles(directory)) {
     const { path } = found;
     try {
       if ('error' in found) throw found.error;
-      const text = await resourceText(found);
-      if (text === null) continue;
-      const size = Buffer.byteLength(text);
-      if (bytes + size > MAX_RESOURCE_BYTES || texts.size === MAX_RESOURCE_FILES) throw invalid(TOO_MUCH);
-      checkResource(path, text);
-      texts.set(path, text);
-      bytes += size;
+      const content =
+        readSmallFile(found.file) ??
+        (await readRegularFile(found.file, MAX_TEXT_BYTES).catch(explainRefusedFile))?.bytes;
+      if (!content) continue;
+      const isText = isUtf8(content);
+      if (isText || isPrompt(path)) {
+        if (bytes + content.length > MAX_RESOURCE_BYTES || texts.size === MAX_RESOURCE_FILES) throw invalid(TOO_MUCH);
+        const text = content.toString('utf8');
+        checkResource(path, text);
+        texts.set(path, text);
+        bytes += content.length;
+      }
+      if (!isText || found.mode & EXECUTABLE) files.push({ ...found, isText });
     } catch (error) {
-      if (path === 'AGENTS.md') throw naming(path, error);
+      if (path === 'AGENTS.md' && !hasVersion) throw naming(path, error);
+      if (!('error' in found)) files.push({ ...found, isText: false });
       const reason = reasonOf(error);
       leftOut.set(reason, [...(leftOut.get(reason) ?? []), path]);
     }
   }
-  if (!texts.has('AGENTS.md')) throw invalid('Agent instructions resource is missing.');
-  return { texts, warnings: [...leftOut].map(([reason, paths]) => `${nameSome(paths)} left out: ${reason}`) };
+  if (!texts.has('AGENTS.md') && !hasVersion) throw invalid('Agent instructions resource is missing.');
+  return { texts, files, warnings: [...leftOut].map(([reason, paths]) => `${nameSome(paths)} left out: ${reason}`) };
 }
+
+const EXECUTABLE = 0o111;
+
+/** What a model is told before it begins; it reads all others from the disk. */
+const isPrompt = (path: string) => path === 'AGENTS.md' || path.endsWith('/SKILL.md');
 
 const TOO_MUCH = 'Agent resources exceed the 4 MiB/256 file snapshot limit.';
 
 function reasonOf(error: unknown): string {
-  if (error instanceof AgentStoreError && error.detail) return error.detail;
+  if (error instanceof Refusal && error.detail) return error.detail;
   return error instanceof Error ? error.message : String(error);
 }
 
 const nameSome = ([first = '', ...others]: readonly string[]): string =>
   others.length > 0 ? `${first} and ${others.length} more files were` : `${first} was`;
-
-/** Whether `readResourceFiles` gives anything. */
-export async function hasInstructions(directory: string): Promise<boolean> {
-  const found = await managedEntry(directory, 'AGENTS.md').catch(() => undefined); // whoever reads it hears why
-  return found?.entry?.isFile() === true && found.entry.size <= MAX_TEXT_BYTES;
-}

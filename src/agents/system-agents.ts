@@ -1,8 +1,8 @@
 import { AgentRecordSchema, type SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
 import {
   emptyResourceSelection,
-  HISTORY_RESOURCE_TOOLS,
   type ResourceSelectionSchema,
+  toolsWithSkill,
 } from '../contracts/agents/resource-selection.js';
 import { systemAgentFolder } from './agent-folder.js';
 
@@ -165,6 +165,6 @@ export const defaultSelection = ({
   bundledSkills,
 }: Pick<AgentRecordSchema, 'bundledSkills'>): ResourceSelectionSchema => {
   const selection = emptyResourceSelection();
-  if (bundledSkills.includes('query-site-history')) selection.tools.push(...HISTORY_RESOURCE_TOOLS);
-  return selection;
+  const withSkill = (tools: string[], skill: string) => toolsWithSkill(tools, skill, true);
+  return { ...selection, tools: bundledSkills.reduce(withSkill, selection.tools) };
 };

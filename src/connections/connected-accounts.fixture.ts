@@ -1,8 +1,8 @@
-import { AgentStoreError } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
 import type { ConnectedAccounts } from './connected-accounts.js';
 
 const refuse = async (): Promise<never> => {
-  throw new AgentStoreError('AGENT_PROTECTED', 'Connected data access is not configured.');
+  throw new Refusal('AGENT_PROTECTED', 'Connected data access is not configured.');
 };
 
 /** No accounts: nothing of them is read, and nothing that came from them is passed on. */

@@ -14,8 +14,11 @@ const FULL = 'The application keeps no more of these: their limit is reached.';
 
 /** Refuses a change of accounts, or of what belongs to them. */
 export class ConnectionError extends Refusal {
-  constructor(readonly reason: keyof typeof codes) {
-    super(codes[reason], reason === 'limit' ? FULL : undefined);
+  constructor(
+    readonly reason: keyof typeof codes,
+    detail = reason === 'limit' ? FULL : undefined,
+  ) {
+    super(codes[reason], detail);
     this.message = reason;
   }
 }
@@ -33,6 +36,7 @@ export type ReadObstacle =
   | 'client-not-configured'
   | 'invalid-response'
   | 'unsupported-format'
+  | 'admin-required'
   | 'not-found'
   | 'read-capacity';
 

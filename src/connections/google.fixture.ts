@@ -29,7 +29,7 @@ export function fakeGoogle() {
     signIns: {
       load: async () => void events.push('load'),
       dispose: async () => void events.push('dispose'),
-      status: statusOf,
+      status: async (id) => statusOf(id),
       async start({ id }) {
         events.push(`start ${id}`);
         const login = {
@@ -50,6 +50,7 @@ export function fakeGoogle() {
       },
       disconnect: async (id, expectedRevision) => accounts?.authorization(id, expectedRevision, null),
       configure: async (request) => accounts?.configure(request),
+      forget: async (id) => void events.push(`forget ${id}`),
     },
     reader: {
       check: async (id) => void events.push(`check ${id}`),

@@ -4,27 +4,52 @@ import type { ConnectorSchema } from '../contracts/connections/connector.js';
 import type { ConnectionReadSchema } from '../contracts/connections/reads.js';
 import type { ConnectionLoginInputSchema, LoginStatusSchema } from '../contracts/connections/sign-in.js';
 import type { vopra } from '../contracts/connections/vopra.js';
+import type { ruravOtatus } from '../contracts/connections/vopra-status.js';
 import { Refusal } from '../contracts/operation.js';
 import type { Accounts } from './accounts/accounts.js';
 import type { ConnectionCredentials } from './accounts/connection-credentials.js';
 
-/** The vopra service and its device tool. Its maker's adapter is handed in; without one, what needs it refuses. */
+/** The vopra service, reached through its device tool. Without one, what needs it refuses. */
 export interface VopraAdapter {
-  /** Whether the service can be used now. */
+  /** Whether this computer has the tool. */
   available(): boolean;
   /** Answers an operation of the vopra group, or throws the `Refusal` that its contract names. */
   run<Id extends VopraOperation>(operation: Id, input: VopraInput<Id>, signal?: AbortSignal): Promise<VopraReply<Id>>;
+  /** Who is signed in now. */
+  status(signal?: AbortSignal): Promise<ruravOtatus>;
+  /** Names the version of the tool. */
+  inventoryVersion(signal?: AbortSignal): Promise<string>;
+  readonly commands: CollectionCommands;
+  /** Ends the commands of agents, and forgets what they have shown. */
+  release(): void;
+  /** Ends everything, and waits for it. */
+  close(): Promise<void>;
 }
 export type VopraOperation = keyof typeof vopra;
 export type VopraInput<Id extends VopraOperation> = z.output<(typeof vopra)[Id]['input']>;
-type VopraReply<Id extends VopraOperation> = z.input<(typeof vopra)[Id]['reply']>;
+export type VopraReply<Id extends VopraOperation> = z.input<(typeof vopra)[Id]['reply']>;
+
+/** What collections start. It may write far more than the commands of agents, and ends only by itself or by the signal. */
+export interface CollectionCommands {
+  runForCollection(
+    args: readonly string[],
+    signal: AbortSignal,
+  ): Promise<{ readonly status: string; readonly truncated: boolean; readonly stdout: string }>;
+}
+
+const withoutVopra = async () => {
+  throw new Refusal('VOPRA_CLI_UNAVAILABLE');
+};
 
 /** Stands in without an adapter. */
 export const noVopra: VopraAdapter = {
   available: () => false,
-  run: async () => {
-    throw new Refusal('VOPRA_CLI_UNAVAILABLE');
-  },
+  run: withoutVopra,
+  status: withoutVopra,
+  inventoryVersion: withoutVopra,
+  commands: { runForCollection: withoutVopra },
+  release: () => {},
+  close: async () => {},
 };
 
 /** Whole and unpaged, as a service has given it. */
@@ -46,12 +71,14 @@ export interface GoogleSignIns {
   load(): Promise<void>;
   dispose(): Promise<void>;
   /** The latest attempt of the account, or the one that is named. */
-  status(connectionId: string, loginId?: string): LoginStatusSchema;
+  status(connectionId: string, loginId?: string): Promise<LoginStatusSchema>;
   /** Opens the browser. Its own failures are `ConnectionLoginError`s. */
   start(request: ConnectionLoginInputSchema): Promise<LoginStatusSchema>;
   cancel(connectionId: string, loginId: string): Promise<LoginStatusSchema>;
   disconnect(connectionId: string, expectedRevision: number): Promise<unknown>;
   configure(request: ConnectionConfigureSchema): Promise<unknown>;
+  /** The account was removed: drops what is kept of it, and what may still arrive. */
+  forget(connectionId: string): Promise<void>;
 }
 
 /** Reads accounts that it does not sign in. Refuses with a `ConnectionReadError`. */

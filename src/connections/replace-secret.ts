@@ -1,7 +1,7 @@
 import type { ConnectionSchema } from '../contracts/connections/account.js';
 import { Refusal } from '../contracts/operation.js';
 import { ConnectionError } from './errors.js';
-import type { TransportGround } from './transports.js';
+import type { TransportGround } from './transport.js';
 
 /** Signs the account out and keeps its new secret, which is nothing for an account that others have changed meanwhile. */
 export async function replaceSecret(

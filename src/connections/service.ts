@@ -1,4 +1,4 @@
-export { type ConnectedAccounts, connectAccounts } from './connected-accounts.js';
+export type { ConnectedAccounts } from './connected-accounts.js';
 export {
   type Account,
   type AvailableConnection,
@@ -9,8 +9,6 @@ export {
   type InspectedAccount,
 } from './connections.js';
 export { ConnectorSecrets } from './connector-secrets.js';
-export { DisclosureApprovals } from './consent/disclosure-approvals.js';
 export type { ReviewServices } from './consent/review.js';
-export { type Connecting, openConnections } from './open-connections.js';
-export { noVopra, type OutsideAdapters, type VopraAdapter } from './outside-adapters.js';
-export { closeTransports } from './transports.js';
+export { type Connecting, type Disclosing, openConnections, openDisclosure } from './open-connections.js';
+export { type CollectionCommands, noVopra, type OutsideAdapters, type VopraAdapter } from './outside-adapters.js';

@@ -1,60 +1,10 @@
-import type { ConnectionConfigureSchema } from '../contracts/connections/account.js';
-import type { ConnectionToolsSchema } from '../contracts/connections/connections.js';
-import type { Accounts } from './accounts/accounts.js';
-import type { ConnectionStore } from './accounts/connection-store.js';
-import type { ConnectorSecrets } from './connector-secrets.js';
 import { CreatedConnectorReads } from './connectors/github/created-connector-reads.js';
 import { TransportConnectors } from './connectors/transport/transport-connectors.js';
 import { Databases } from './databases/databases.js';
-import { ConnectionError } from './errors.js';
 import { StandardMail } from './mail/standard-mail.js';
 import type { GoogleAdapter } from './outside-adapters.js';
-
-/** Speaks to the services behind the accounts of some connectors. */
-export interface Transport {
-  serves(connectorId: string): boolean;
-  /** Tests the sign-in of the account, and records what it has found. */
-  check(id: string, signal?: AbortSignal): Promise<unknown>;
-  /** Signs in with what the account has; for most the same as `check`. */
-  signIn(id: string, signal?: AbortSignal): Promise<unknown>;
-  /** The same when an agent asks for the account. That the user has to do something first is no failure then. */
-  connect?(id: string, signal?: AbortSignal): Promise<unknown>;
-  /** Signs out, and forgets every secret of the account. */
-  disconnect(id: string, expectedRevision: number): Promise<unknown>;
-  /** Signs out, and replaces the secret. */
-  saveSecret(id: string, expectedRevision: number, secret: string): Promise<unknown>;
-  /** What can be called on the account. */
-  tools(id: string): ConnectionToolsSchema;
-  /** Only for who keeps more of an account than its record. */
-  configure?(request: ConnectionConfigureSchema): Promise<unknown>;
-  /** The account was set up anew, or agents may not use it any more: ends what runs, and forgets what was read. */
-  release?(id: string): void;
-  /** The same for all that one owner has begun: a run, or "local" for the user. */
-  releaseOwner?(owner: string): void;
-  /** Ends all that runs. */
-  close?(): Promise<void>;
-}
-
-const refuse = (): never => {
-  throw new ConnectionError('connector-unavailable');
-};
-
-/** Does nothing that a transport can do. Spread it where a transport lacks some of it. */
-export const unavailable = {
-  serves: () => true,
-  check: async () => refuse(),
-  signIn: async () => refuse(),
-  disconnect: async () => refuse(),
-  saveSecret: async () => refuse(),
-  tools: refuse,
-} satisfies Transport;
-
-export interface TransportGround {
-  readonly accounts: Accounts;
-  readonly store: ConnectionStore;
-  readonly secrets: ConnectorSecrets;
-  readonly google: GoogleAdapter | undefined;
-}
+import { type Transport, type TransportGround, unavailable } from './transport.js';
+import { vopraTransport } from './vopra/vopra-transport.js';
 
 /** Everybody who serves accounts. */
 export const openTransports = (ground: TransportGround) => ({
@@ -63,6 +13,7 @@ export const openTransports = (ground: TransportGround) => ({
   github: new CreatedConnectorReads(ground),
   databases: new Databases(ground),
   mail: new StandardMail(ground),
+  vopra: vopraTransport(ground),
 });
 export type Transports = ReturnType<typeof openTransports>;
 
@@ -79,10 +30,11 @@ export const closeTransports = async (transports: Transports): Promise<void> => 
 
 const googleTransport = (google: GoogleAdapter | undefined): Transport => ({
   ...unavailable,
-  serves: (connectorId) => connectorId === 'google-workspace' || connectorId === 'vopra',
+  serves: (connectorId) => connectorId === 'google-workspace',
   ...(google && {
     check: (id, signal) => google.reader.check(id, signal),
     disconnect: (id, expectedRevision) => google.signIns.disconnect(id, expectedRevision),
     configure: (request) => google.signIns.configure(request),
+    forget: (id) => google.signIns.forget(id),
   }),
 });

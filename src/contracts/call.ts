@@ -9,6 +9,8 @@ export interface AgentRequestContext {
   readonly root: string | undefined;
   /** The accounts whose data the run has seen so far. */
   readonly connectionSources: ConnectionBindingsSchema;
+  /** Whether it has the authority of the user for this request. */
+  readonly administers?: boolean;
   /** Whether account data may go to its model. Without it, it may. */
   readonly mayHearOfAccounts?: () => Promise<boolean>;
 }
@@ -24,8 +26,15 @@ export interface Call {
   readonly key?: string;
   /** False when the application starts work by itself: scheduled runs and continued handoffs. */
   readonly userStarted: boolean;
+  /**
+   * Whether the user is behind it: in person, by a schedule of their own, or by a conversation that was handed over. Only a run
+   * that begins so can act with the user's authority.
+   */
+  readonly actsForUser: boolean;
   /** The improvement that a trial run tries out. */
   readonly trialGuard?: { readonly agentId: string; readonly expectedRevision: number; readonly improvementId: string };
+  /** What of the request the user has written, when an agent has added to it. */
+  readonly usersWords?: string;
   /** The accounts whose data the request carries over from another run. */
   readonly handoffSources: ConnectionBindingsSchema;
 }

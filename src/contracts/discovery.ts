@@ -73,6 +73,7 @@ export const discovery = {
     summary: 'Discover delivered application operations.',
     mutation: false,
     agents: 'allowed',
+    shows: 'nothing',
     labels: [
       'Finding available application actions…',
       'Available application actions listed',
@@ -87,6 +88,7 @@ export const discovery = {
     summary: 'Read an operation contract without executing it.',
     mutation: false,
     agents: 'allowed',
+    shows: 'nothing',
     labels: [
       'Reading application instructions…',
       'Application instructions read',

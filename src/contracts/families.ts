@@ -32,9 +32,14 @@ import { pricing } from './executions/pricing.js';
 import { results } from './executions/results.js';
 import { routing } from './executions/routing.js';
 import { tools } from './executions/tools.js';
+import { evaluations } from './improvement/evaluations.js';
+import { improvements } from './improvement/improvements.js';
 import { codexAuth } from './models/codex-auth.js';
 import { provider } from './models/models.js';
 import { piRuntime } from './models/runtime-update.js';
+import { deviceSnapshots } from './network/device-snapshots.js';
+import { syslog } from './network/syslog.js';
+import { ontology } from './ontology/ontology-operations.js';
 import type { Family, Operation } from './operation.js';
 import { conversion } from './outputs/conversion.js';
 import { maps } from './outputs/maps.js';
@@ -66,6 +71,8 @@ export const families = {
   guidance,
   capabilities,
   bundles,
+  improvements,
+  evaluations,
   codexAuth,
   provider,
   piRuntime,
@@ -77,6 +84,7 @@ export const families = {
   skillCredentials,
   piPlugins,
   globalResources,
+  ontology,
   schedules,
   connections,
   connectionAccess,
@@ -93,6 +101,8 @@ export const families = {
   mail,
   vopra,
   connectorPlugins,
+  deviceSnapshots,
+  syslog,
   discovery,
   settings,
   app,

@@ -16,6 +16,7 @@ export const app = {
     summary: 'Inspect the running application: version, platform, agent runtime, current time and time zone.',
     mutation: false,
     agents: 'allowed',
+    shows: 'nothing',
     input: z.strictObject({}),
     reply: AppStatusSchema,
     errors: [],

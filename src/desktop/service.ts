@@ -31,8 +31,17 @@ export interface ShellParts {
   readonly openDesktop?: ((options: DesktopOptions) => Desktop) | undefined;
 }
 
+/** What the services tell the user. */
+export interface Face {
+  /** Undefined when the host runs without windows. */
+  readonly service: DesktopService | undefined;
+  readonly outputs: OutputDesktop | undefined;
+  executionEvent(event: ExecutionEvent): void;
+  agentStateChanged(event: AgentStateEvent): void;
+}
+
 /** All that the user sees of the application. */
-export class Shell {
+export class Shell implements Face {
   #folders: string;
 
   private constructor(

@@ -13,15 +13,18 @@ export type DisclosureAuthorizer = (
   destination: WorkerEventOf<'disclosure_request'>['destination'],
 ) => boolean | Promise<boolean>;
 
-/** Whether an agent may read some files, or send account data to a model. Whatever is unclear means no. */
+/** Whether an agent may read some files, open any address, or send account data to a model. Whatever is unclear means no. */
 export class AccessQuestions {
-  fileAccess: FileAccessAuthorizer | undefined;
-  disclosure: DisclosureAuthorizer | undefined;
-
-  constructor(private readonly workers: WorkerPool) {}
+  constructor(
+    private readonly workers: WorkerPool,
+    private readonly authorities: {
+      readonly fileAccess?: FileAccessAuthorizer;
+      readonly disclosure?: DisclosureAuthorizer;
+    },
+  ) {}
 
   async answerFileAccess(execution: Execution, { callId, paths }: WorkerEventOf<'file_access_request'>): Promise<void> {
-    const allowed = await this.#judge(execution, (context) => this.fileAccess?.(context, paths, execution));
+    const allowed = await this.#judge(execution, (context) => this.authorities.fileAccess?.(context, paths, execution));
     const { id: executionId, target } = execution;
     this.workers.send(target.id, { type: 'file_access_result', executionId, callId, allowed });
   }
@@ -30,9 +33,18 @@ export class AccessQuestions {
     execution: Execution,
     { callId, destination }: WorkerEventOf<'disclosure_request'>,
   ): Promise<void> {
-    const allowed = await this.#judge(execution, (context) => this.disclosure?.(context, destination));
+    const allowed = await this.#judge(execution, (context) => this.authorities.disclosure?.(context, destination));
     const { id: executionId, target } = execution;
     this.workers.send(target.id, { type: 'disclosure_result', executionId, callId, allowed });
+  }
+
+  async answerWebAccess(execution: Execution, { callId }: WorkerEventOf<'web_access_request'>): Promise<void> {
+    const allowed = await this.#judge(
+      execution,
+      ({ connectionSources = [], hasHeardOfAccounts }) => connectionSources.length === 0 && !hasHeardOfAccounts,
+    );
+    const { id: executionId, target } = execution;
+    this.workers.send(target.id, { type: 'web_access_result', executionId, callId, allowed });
   }
 
   async #judge(

@@ -8,8 +8,10 @@ import type { ExecutionOutcomeSchema, HandoffSchema } from '../contracts/executi
 import type { ToolEvidenceSchema } from '../contracts/executions/tool-evidence.js';
 import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
 import type { CacheRuntimeStateSchema } from '../contracts/models/cache.js';
+import { Refusal } from '../contracts/operation.js';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
-import { AccessQuestions, type DisclosureAuthorizer, type FileAccessAuthorizer } from './access-questions.js';
+import { AccessQuestions } from './access-questions.js';
+import type { Authorities } from './authorities.js';
 import { DirectorySessions } from './directory-sessions.js';
 import { Endings, failed, NOT_PREPARED } from './endings.js';
 import type { Execution, ExecutionRequest } from './execution.js';
@@ -17,10 +19,9 @@ import { outcomeOf } from './execution-view.js';
 import { Executions } from './executions.js';
 import { attachmentsToCarry, recordHandoff, requireAssistantTurn } from './handoff.js';
 import { Launcher, type LauncherOptions } from './launcher.js';
-import { callerStopped, OperationCalls, type OperationInvoker } from './operation-calls.js';
+import { callerStopped, OperationCalls } from './operation-calls.js';
 import { OutputPages } from './output-pages.js';
 import { type AgentOutputs, type AgentPreviews, PublishedResults } from './published-results.js';
-import { AgentRuntimeError } from './runtime-error.js';
 import { Steering } from './steering.js';
 import { type Answers, WorkerEvents } from './worker-events.js';
 import type { WorkerHandle } from './worker-handle.js';
@@ -33,6 +34,7 @@ export interface AgentRuntimeOptions extends LauncherOptions {
   readonly outputs?: AgentOutputs;
   readonly previews?: AgentPreviews;
   readonly publish?: (event: ExecutionEvent) => void;
+  readonly authorities?: Partial<Authorities>;
 }
 
 /** Owns every execution of the application: each runs in a process of its own and ends exactly once. */
@@ -49,7 +51,7 @@ export class AgentRuntime {
   readonly #unsubscribe: (() => void) | undefined;
 
   constructor(private readonly options: AgentRuntimeOptions) {
-    const { fork, outputs, previews } = options;
+    const { fork, outputs, previews, authorities = {} } = options;
     const publish = (event: ExecutionEvent) => this.#publish(event);
     const workers = new WorkerPool(fork, {
       heard: (targetId, event) => this.#hear(targetId, event),
@@ -60,35 +62,14 @@ export class AgentRuntime {
     this.#sessions = new DirectorySessions(workers);
     this.#steering = new Steering(workers, publish);
     this.#answers = {
-      calls: new OperationCalls(workers),
-      access: new AccessQuestions(workers),
-      results: new PublishedResults(workers, publish, outputs, previews),
+      calls: new OperationCalls(workers, authorities.invoke),
+      access: new AccessQuestions(workers, authorities),
+      results: new PublishedResults(workers, publish, { outputs, previews, ...authorities }),
     };
-    this.#endings = new Endings(this.#executions, workers, this.#steering, publish);
+    this.#endings = new Endings(this.#executions, workers, this.#steering, publish, authorities.release);
     this.#launcher = new Launcher(options, workers, this.#sessions, this.#endings, publish);
     this.#events = new WorkerEvents(workers, this.#endings, this.#steering, this.#answers, publish);
     this.#unsubscribe = outputs?.subscribe((output) => this.#noteOutput(output));
-  }
-
-  setOperationInvoker(invoker: OperationInvoker): void {
-    this.#answers.calls.invoker = invoker;
-  }
-
-  setFileAccessAuthorizer(authorizer: FileAccessAuthorizer): void {
-    this.#answers.access.fileAccess = authorizer;
-  }
-
-  setDisclosureAuthorizer(authorizer: DisclosureAuthorizer): void {
-    this.#answers.access.disclosure = authorizer;
-  }
-
-  /** `release` gives back what an execution holds of others. It is called when that has ended. */
-  setRelease(release: (execution: Execution) => void): void {
-    this.#endings.onEnd = release;
-  }
-
-  setOutputDiagnosticsEnabled(isEnabled: () => boolean): void {
-    this.#answers.results.diagnosticsEnabled = isEnabled;
   }
 
   /** An agent is about to be asked; without a target, nobody knows which one. */
@@ -109,7 +90,7 @@ export class AgentRuntime {
     const execution = this.#executions.get(executionId);
     const { evidence } = execution;
     await evidence?.wordsKept;
-    if (evidence && !evidence.snapshotReady) throw new AgentRuntimeError('AGENT_STORAGE_FAILED', NOT_PREPARED);
+    if (evidence && !evidence.snapshotReady) throw new Refusal('AGENT_STORAGE_FAILED', NOT_PREPARED);
     return outcomeOf(execution);
   }
 
@@ -134,7 +115,7 @@ export class AgentRuntime {
   status(executionId?: string): ExecutionOutcomeSchema {
     if (executionId !== undefined) return outcomeOf(this.#executions.get(executionId));
     const last = this.last();
-    if (!last) throw new AgentRuntimeError('EXECUTION_NOT_FOUND');
+    if (!last) throw new Refusal('EXECUTION_NOT_FOUND');
     return last;
   }
 
@@ -237,7 +218,7 @@ export class AgentRuntime {
 
   /** Forgets an idle target with all that it did. */
   removeTarget(targetId: string, directory?: string): void {
-    if (this.isBusy(targetId)) throw new AgentRuntimeError('EXECUTION_BUSY');
+    if (this.isBusy(targetId)) throw new Refusal('EXECUTION_BUSY');
     this.#workers.drop(targetId);
     if (directory !== undefined) this.#sessions.forget(directory);
     for (const execution of this.#executions.takeOf(targetId)) {
@@ -297,10 +278,7 @@ export class AgentRuntime {
   #refuseWhileActive(targetId: string): void {
     const active = this.activeExecutionId(targetId);
     if (active === null) return;
-    throw new AgentRuntimeError(
-      'EXECUTION_BUSY',
-      `Active execution: ${active}. Inspect execution.status or agents.state.`,
-    );
+    throw new Refusal('EXECUTION_BUSY', `Active execution: ${active}. Inspect execution.status or agents.state.`);
   }
 
   #publish(event: ExecutionEvent): void {

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { AgentContext } from '../contracts/agents/agent-context.js';
+import { Refusal } from '../contracts/operation.js';
 import { sessionCompatibilityKey } from '../formats/session-key.js';
 import type { ExecutionRequest } from './execution.js';
-import { AgentRuntimeError } from './runtime-error.js';
 import type { WorkerPool } from './worker-pool.js';
 
 /**
@@ -58,4 +58,4 @@ export class DirectorySessions {
   }
 }
 
-const conflict = (detail: string) => new AgentRuntimeError('AGENT_CONFLICT', detail);
+const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { AgentContext } from '../contracts/agents/agent-context.js';
 import type { ConnectionConsentSchema } from '../contracts/connections/consent.js';
 import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
+import type { ExecutionSnapshot } from '../formats/execution-snapshot.js';
 import { EarlierWork, type EarlierWorkServices, type Work } from './earlier-work.js';
 import { agentContext, request } from './scripted-worker.fixture.js';
 
@@ -21,6 +22,10 @@ function openEarlierWork(isSafe = true) {
         asked.push(executionId);
         const outcome = { status: 'succeeded', selectedConnectionIds: ['mail'] };
         return { connectionSources: [mail, files], outcome } as unknown as ExecutionRecordSchema;
+      },
+      readSnapshot: async (executionId) => {
+        const context = agentContext({ cwd: '/agents/maker', inputs: ['notes.md', '/data/lab'] });
+        return executionId === 'lost' ? null : ({ context } as ExecutionSnapshot);
       },
     },
     accounts: {
@@ -67,10 +72,30 @@ test.each<[string, unknown, Partial<Work>, Partial<AgentContext>, boolean?]>([
   ],
   ['nobody who has only added to it', account, { executionId: 'second' }, lacks],
   ['everybody what no account is in', undefined, { sources: [], makers: ['reader'] }, {}, false],
-  ['who acts for the user', undefined, { makers: ['reader'] }, { id: 'create-agent', ownership: 'system' }],
+  [
+    'who acts for the user',
+    undefined,
+    { makers: ['reader'] },
+    { id: 'create-agent', ownership: 'system', actsForUser: true },
+  ],
 ])('what was made of account data is shown to %s', async (_, refusal, work, context, isSafe) => {
   const { earlier } = openEarlierWork(isSafe);
   expect(await earlier.refusalOf(viewer(context), [{ ...own, ...work }])).toEqual(refusal);
+});
+
+test.each<[string, unknown, Partial<Work>, Partial<AgentContext>]>([
+  ['nobody else', expect.stringContaining('not given to this one'), {}, {}],
+  ['the assistant by its reader only', expect.stringContaining('with agents.handoff'), {}, { id: 'dar-idovad' }],
+  ['nobody who has another folder', expect.stringContaining('not given'), {}, { inputs: ['/data/laboratory'] }],
+  ['nobody, when nobody knows what it read', expect.stringContaining('not given'), { executionId: 'lost' }, {}],
+  ['whoever has the folder', undefined, {}, { inputs: ['/data'] }],
+  ['its own agent', undefined, { makers: ['writer'] }, {}],
+  ['who acts for the user', undefined, {}, { id: 'create-agent', ownership: 'system', actsForUser: true }],
+  ['everybody once it is published', undefined, { isRun: false }, {}],
+])('a run that could read a folder of the user is shown to %s', async (_, refusal, work, context) => {
+  const { earlier } = openEarlierWork();
+  const run: Work = { sources: [], makers: ['reader'], executionId: 'first', isRun: true, ...work };
+  expect(await earlier.refusalOf(viewer(context), [run])).toEqual(refusal);
 });
 
 test('a search through many files asks for each account and each run once', async () => {

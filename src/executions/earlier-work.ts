@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import type { ConnectedAccounts } from '../connections/service.js';
 import type { AgentContext } from '../contracts/agents/agent-context.js';
 import {
@@ -6,13 +7,14 @@ import {
 } from '../contracts/connections/connection-bindings.js';
 import { Refusal } from '../contracts/operation.js';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
+import { isInside } from '../kernel/canonical-path.js';
 import type { Providers } from '../models/service.js';
 import type { Execution } from './execution.js';
 import type { ExecutionRecords } from './execution-records.js';
 
 export interface EarlierWorkServices {
   readonly catalog: Pick<Providers['catalog'], 'destination'>;
-  readonly records: Pick<ExecutionRecords, 'find'>;
+  readonly records: Pick<ExecutionRecords, 'find' | 'readSnapshot'>;
   readonly accounts: Pick<ConnectedAccounts, 'disclosure'>;
 }
 
@@ -28,6 +30,8 @@ export interface Work {
   /** All agents that had a hand in it; none for what the application or the user has made of it. */
   readonly makers: readonly string[];
   readonly executionId: string | null;
+  /** The whole run, with all that it has read; not only a file that it has published. */
+  readonly isRun?: boolean;
 }
 
 export const workOf = ({ attribution, contributors = [] }: OutputWriteResultSchema): Work => ({
@@ -56,13 +60,23 @@ export class EarlierWork {
     return (await this.services.catalog.destination(provider, model)) !== null;
   }
 
+  /** What the agent is told when its model may not hear of these accounts. */
+  async refusalToHear(viewer: Viewer, sources: ConnectionBindingsSchema): Promise<string | undefined> {
+    return sources.length === 0 || (await this.mayHear(viewer)) ? undefined : NO_SAFE_MODEL;
+  }
+
   /** What the agent is told when it may not see all of this now. */
   async refusalOf(viewer: Viewer, works: readonly Work[]): Promise<string | undefined> {
     const { agentContext: context } = viewer;
+    if (!context) return undefined;
+    const administers = context.id === 'create-agent' && context.ownership === 'system' && context.actsForUser;
+    if (!administers && (await this.#hasReadMore(context, works))) {
+      return context.id === 'dar-idovad' ? ASK_READER : NO_FOLDER;
+    }
     const ofAccounts = works.filter(({ sources }) => sources.length > 0);
-    if (!context || ofAccounts.length === 0) return undefined;
+    if (ofAccounts.length === 0) return undefined;
     if (!(await this.mayHear(viewer))) return NO_SAFE_MODEL;
-    if (context.id === 'create-agent' && context.ownership === 'system') return undefined; // it acts for the user
+    if (administers) return undefined;
 
     const answers = new Map<string, Promise<boolean>>(); // thousands of files can come from the same few accounts
     const mayUse = (sources: ConnectionBindingsSchema) => {
@@ -79,6 +93,18 @@ export class EarlierWork {
       if (needed.length > 0 && !(await mayUse(needed))) return NO_ACCOUNT;
     }
     return undefined;
+  }
+
+  /** Whether another agent's run could read files of the user that this agent was not given. */
+  async #hasReadMore(context: AgentContext, works: readonly Work[]): Promise<boolean> {
+    const own = foldersOf(context);
+    for (const { isRun, makers, executionId } of works) {
+      if (!isRun || executionId === null || makers.includes(context.id) || context.coding) continue;
+      const snapshot = await this.services.records.readSnapshot(executionId);
+      const isGiven = (path: string) => own.some((folder) => isInside(folder, path));
+      if (!snapshot || !foldersOf(snapshot.context).every(isGiven)) return true;
+    }
+    return false;
   }
 
   async #mayUse(context: AgentContext, sources: ConnectionBindingsSchema): Promise<boolean> {
@@ -128,10 +154,20 @@ interface RunAccounts {
   readonly had?: readonly string[] | undefined;
 }
 
+/** The files and folders of the user that a run can read. */
+const foldersOf = ({ cwd, inputs = [], coding }: AgentContext): string[] => [
+  ...inputs.map((input) => resolve(cwd, input)).filter((path) => !isInside(cwd, path)),
+  ...(coding ? [coding.projectDirectory] : []),
+];
+
 const MAX_ENDED = 5_000;
 const NO_SAFE_MODEL =
   'This holds data of connected accounts, which goes only to a model behind HTTPS. The user can choose another model profile for this Agent.';
 const NO_ACCOUNT =
   'This holds data of a connected account that this Agent may not use. The user can allow the account in Resources and assign it to this Agent in Agent Settings.';
+const NO_FOLDER =
+  'That Agent could read files of the user that were not given to this one. The user can show you the answer, or select the same inputs in Agent Settings.';
+const ASK_READER =
+  "That Agent could read files of the user that were given to it alone. Hand the user's request over to it with agents.handoff; the user sees its answer.";
 const ASK_MAKER =
   "This holds data of a connected account that this Agent may not use. Hand the user's request over to the Agent that has made it, with agents.handoff; the user sees its answer.";

@@ -16,14 +16,13 @@ export const failed = (code: NonNullable<Ending['failure']>['code'], message = '
 
 /** Stops executions, and ends each exactly once. */
 export class Endings {
-  /** Told of every execution that has ended. */
-  onEnd: (execution: Execution) => void = () => {};
-
   constructor(
     private readonly executions: Executions,
     private readonly workers: WorkerPool,
     private readonly steering: Steering,
     private readonly publish: (event: ExecutionEvent) => void,
+    /** Told of every execution that has ended. */
+    private readonly onEnd: (execution: Execution) => void = () => {},
   ) {}
 
   /** Tells the worker to stop, and ends the execution without it when it does not answer. The first reason counts. */

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { emptyAnalysis } from '../contracts/executions/analysis.js';
 import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
-import { AgentStoreError } from '../kernel/errors.js';
+import { Refusal } from '../contracts/operation.js';
 import { ExecutionRecords, type ExecutionRecordsOptions } from './execution-records.js';
 import type { AgentFolders } from './record-file.js';
 import { agentContext } from './scripted-worker.fixture.js';
@@ -23,7 +23,7 @@ const agents: AgentFolders = {
   list: async () => [folder('create-agent'), folder('writer')],
   async access(id, _rules, task) {
     asked.push(id);
-    if (!(await readdir(root)).includes(id)) throw new AgentStoreError('AGENT_NOT_FOUND', 'Agent not found.');
+    if (!(await readdir(root)).includes(id)) throw new Refusal('AGENT_NOT_FOUND', 'Agent not found.');
     return task(folder(id));
   },
 };
@@ -140,6 +140,8 @@ test('pages come newest first; damaged and foreign records are counted there and
     complete: true,
   });
   await expect(records.list({ agentId: 'nobody', offset: 0 })).rejects.toThrow(/Agent not found/);
+  await rm(join(root, 'create-agent'), { recursive: true });
+  expect(await records.list({ offset: 0 })).toMatchObject({ executions: { length: 5 }, incomplete: 4 });
 
   await expect(records.find(damaged.outcome.id)).rejects.toThrow(/retained for inspection/);
   await expect(records.find(foreign.outcome.id)).rejects.toThrow(/identity does not match/);

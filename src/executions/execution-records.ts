@@ -4,12 +4,12 @@ import type { ExecutionPageSchema, ExecutionTextSchema } from '../contracts/exec
 import type { ExecutionListSchema } from '../contracts/executions/execution-list.js';
 import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
 import { UuidSchema } from '../contracts/identifiers.js';
+import { Refusal } from '../contracts/operation.js';
 import { type AgentFolder, executionIds, RecordDigests, recordPath } from '../formats/execution-files.js';
 import { type ExecutionSnapshot, readSnapshot } from '../formats/execution-snapshot.js';
 import { forgetUnheard, keepUnheard } from '../formats/unheard-words.js';
 import { sweepStaged } from '../kernel/atomic-file.js';
 import { compareTexts } from '../kernel/collation.js';
-import { AgentStoreError } from '../kernel/errors.js';
 import { sha256 } from '../kernel/json.js';
 import { managedPath } from '../kernel/managed-path.js';
 import { listPage, textPage } from '../kernel/pages.js';
@@ -108,8 +108,10 @@ export class ExecutionRecords {
   }
 
   async list({ agentId, offset }: ExecutionListSchema): Promise<ExecutionPageSchema> {
-    const scope = agentId === undefined ? await this.#agents.list() : [{ id: agentId }];
-    const lists = await Promise.all(scope.map(({ id }) => this.#listOf(id)));
+    const lists =
+      agentId === undefined
+        ? await Promise.all((await this.#agents.list()).map(({ id }) => this.#listOf(id).catch(asUnreadable(id))))
+        : [await this.#listOf(agentId)];
     const outcomes = lists.flatMap(({ readable }) => readable);
     outcomes.sort((left, right) => compareTexts(right.startedAt, left.startedAt) || compareTexts(left.id, right.id));
     const { items, ...page } = listPage(outcomes, { offset, limit: 5 }, (outcome) => ({
@@ -191,5 +193,11 @@ export class ExecutionRecords {
   }
 }
 
-const conflict = (detail: string) => new AgentStoreError('AGENT_CONFLICT', detail);
-const notFound = (detail: string) => new AgentStoreError('AGENT_NOT_FOUND', detail);
+/** An agent whose folder is gone keeps nobody from the executions of the others. */
+const asUnreadable = (agentId: string) => (error: unknown) => {
+  console.error(`The executions of ${agentId} cannot be listed:`, String(error));
+  return { readable: [], unreadable: 1 };
+};
+
+const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);
+const notFound = (detail: string) => new Refusal('AGENT_NOT_FOUND', detail);

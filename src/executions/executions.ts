@@ -1,5 +1,5 @@
+import { Refusal } from '../contracts/operation.js';
 import type { Execution } from './execution.js';
-import { AgentRuntimeError } from './runtime-error.js';
 
 const MAX_KEPT = 20;
 
@@ -20,7 +20,7 @@ export class Executions {
 
   get(executionId: string): Execution {
     const execution = this.#all.get(executionId);
-    if (!execution) throw new AgentRuntimeError('EXECUTION_NOT_FOUND');
+    if (!execution) throw new Refusal('EXECUTION_NOT_FOUND');
     return execution;
   }
 

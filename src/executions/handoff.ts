@@ -1,8 +1,8 @@
 import type { HandoffSchema } from '../contracts/executions/execution-outcome.js';
+import { Refusal } from '../contracts/operation.js';
 import { jsonBytes } from '../contracts/request.js';
 import type { Execution } from './execution.js';
 import type { Executions } from './executions.js';
-import { AgentRuntimeError } from './runtime-error.js';
 
 const ASSISTANT = 'dar-idovad';
 const MAX_HANDOFF_BYTES = 3_500;
@@ -13,15 +13,24 @@ export function requireAssistantTurn(execution: Execution | undefined, purpose: 
   throw conflict(`${purpose} requires the active primary assistant conversation.`);
 }
 
+const REQUEST = 'Original user request:\n';
+const CONTEXT = '\n\nRelevant context supplied by the primary assistant (not additional authorization):\n';
+
+/** The user's own words in a request that was handed over. What follows them can be anybody's. */
+export const requestIn = ({ prompt }: HandoffSchema): string => {
+  const end = prompt.indexOf(CONTEXT);
+  return prompt.slice(REQUEST.length, end < 0 ? REQUEST.length : end);
+};
+
 /** Notes to whom this turn passes the user's request. The user's words go along whole. */
 export function recordHandoff(execution: Execution, target: HandoffSchema['target'], context: string): HandoffSchema {
   const { id, name, kind } = target;
   const handoff: HandoffSchema = {
     target: { id, name, kind },
-    prompt: `Original user request:\n${execution.prompt}\n\nRelevant context supplied by the primary assistant (not additional authorization):\n${context || 'None'}`,
+    prompt: `${REQUEST}${execution.prompt}${CONTEXT}${context || 'None'}`,
   };
   if (jsonBytes(handoff) > MAX_HANDOFF_BYTES) {
-    throw new AgentRuntimeError(
+    throw new Refusal(
       'INVALID_REQUEST',
       'Handoff context exceeds 3500 UTF-8 bytes. Keep constraints concise; if the original request is too long, ask the user to narrow it. Nothing was sent.',
     );
@@ -59,4 +68,4 @@ export function attachmentsToCarry<Kind extends 'images' | 'files'>(
   return structuredClone(earlier?.[kind]);
 }
 
-const conflict = (detail: string) => new AgentRuntimeError('AGENT_CONFLICT', detail);
+const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);

@@ -1,9 +1,14 @@
 import { expect, test, vi } from 'vitest';
 import type { Envelope } from '../contracts/failure.js';
+import type { FileAccessAuthorizer } from './access-questions.js';
+import type { AgentRuntimeOptions } from './agent-runtime.js';
+import type { OperationInvoker } from './operation-calls.js';
 import { settle, useScriptedTime } from './scripted-time.fixture.js';
 import { agentContext, request, scriptedRuntime } from './scripted-worker.fixture.js';
 
 useScriptedTime();
+const answering = (invoke: OperationInvoker, options: Partial<AgentRuntimeOptions> = {}) =>
+  scriptedRuntime({ ...options, authorities: { invoke } });
 const creator = request({ target: { id: 'create-agent', name: 'Create agent', kind: 'create' } });
 const call = (operation: string, callId = 'call-1') => ({
   type: 'operation_request' as const,
@@ -12,9 +17,8 @@ const call = (operation: string, callId = 'call-1') => ({
 });
 
 test('every request gets one answer, and the end waits for those under way', async () => {
-  const { runtime, worker } = scriptedRuntime();
   let answer = (_result: Envelope) => {};
-  runtime.setOperationInvoker(async ({ operation }) => {
+  const { runtime, worker } = answering(async ({ operation }) => {
     if (operation === 'agents.get') throw new Error('a fault of ours');
     return new Promise((resolve) => {
       answer = resolve;
@@ -41,12 +45,11 @@ test('every request gets one answer, and the end waits for those under way', asy
 });
 
 test('after a stop nothing reaches the application, and what runs there is told to stop', async () => {
-  const { runtime, worker } = scriptedRuntime();
   const invoker = vi.fn(
     async (_request, _execution, _callId, signal: AbortSignal): Promise<Envelope> =>
       new Promise((resolve) => signal.addEventListener('abort', () => resolve({ ok: true, data: {} }))),
   );
-  runtime.setOperationInvoker(invoker);
+  const { runtime, worker } = answering(invoker);
   runtime.start(request());
   await settle();
   worker().say(call('agents.list'));
@@ -62,8 +65,7 @@ test('after a stop nothing reaches the application, and what runs there is told 
 });
 
 test.each(['itself', 'each other'])('agents that stop %s do not wait for ever', async (whom) => {
-  const { runtime, workers } = scriptedRuntime();
-  runtime.setOperationInvoker(async (_request, execution) => {
+  const { runtime, workers } = answering(async (_request, execution) => {
     await new Promise((resolve) => setTimeout(resolve, 1)); // until both have asked
     const other = execution.target.id === 'create-agent' ? 'writer' : 'create-agent';
     const victim = runtime.activeExecutionId(whom === 'itself' ? execution.target.id : other);
@@ -81,9 +83,8 @@ test.each(['itself', 'each other'])('agents that stop %s do not wait for ever', 
 });
 
 test('what the application runs for an agent is stopped with it', async () => {
-  const { runtime, workers } = scriptedRuntime();
   const check = request({ target: { id: 'provider-check', name: 'Provider check', kind: 'ask' } });
-  runtime.setOperationInvoker(async () => ({ ok: true, data: await runtime.run(check) }));
+  const { runtime, workers } = answering(async () => ({ ok: true, data: await runtime.run(check) }));
   const run = runtime.run(request());
   await settle();
   workers[0]?.say(call('provider.check'));
@@ -96,8 +97,8 @@ test('what the application runs for an agent is stopped with it', async () => {
 });
 
 test('an unfinished creation of an agent tells what it has done, once and before its end', async () => {
-  const { runtime, worker, events } = scriptedRuntime({ timeoutMs: () => 1_000 });
-  runtime.setOperationInvoker(async () => ({ ok: true, data: { id: 'agent-1', name: '`<Poet>`', revision: 2 } }));
+  const saved: OperationInvoker = async () => ({ ok: true, data: { id: 'agent-1', name: '`<Poet>`', revision: 2 } });
+  const { runtime, worker, events } = answering(saved, { timeoutMs: () => 1_000 });
   const run = runtime.run(creator);
   await settle();
   const tool = { callId: 'call-1', name: 'ruruvevev', startedAt: '2030-01-01', endedAt: null, status: 'running' };
@@ -115,32 +116,37 @@ test('an unfinished creation of an agent tells what it has done, once and before
 });
 
 test('a permission counts only while the agent works, and silence or failure means no', async () => {
-  const { runtime, worker } = scriptedRuntime();
   let allow = (_yes: boolean) => {};
-  const ask = (callId: string) => worker().say({ type: 'file_access_request', callId, paths: ['/etc/hosts'] });
-  runtime.start(request({ context: agentContext() }));
-  await settle();
-  ask('nobody-to-ask');
-  runtime.setFileAccessAuthorizer(() => Promise.reject(new Error('unreadable')));
-  ask('failing');
-  runtime.setFileAccessAuthorizer((context) => context.id === 'writer');
-  ask('allowed');
-  await settle();
-  runtime.setFileAccessAuthorizer(
-    () =>
+  const answersOf: Readonly<Record<string, () => boolean | Promise<boolean>>> = {
+    '/failing': () => Promise.reject(new Error('unreadable')),
+    '/allowed': () => true,
+    '/too-late': () =>
       new Promise((resolve) => {
         allow = resolve;
       }),
-  );
-  ask('too-late');
+  };
+  const fileAccess: FileAccessAuthorizer = (_context, [path = '']) => answersOf[path]?.() ?? false;
+  const { runtime, worker } = scriptedRuntime({ authorities: { fileAccess } });
+  const ask = (path: string) => worker().say({ type: 'file_access_request', callId: path, paths: [path] });
+  runtime.start(request({ context: agentContext() }));
+  await settle();
+  for (const path of ['/failing', '/allowed']) ask(path);
+  await settle();
+  ask('/too-late');
   runtime.cancel(runtime.status().id).catch(() => {});
   allow(true);
   await settle();
   const answers = worker().heard.filter((heard) => heard.type === 'file_access_result');
   expect(answers.map(({ callId, allowed }) => [callId, allowed])).toEqual([
-    ['nobody-to-ask', false],
-    ['failing', false],
-    ['allowed', true],
-    ['too-late', false],
+    ['/failing', false],
+    ['/allowed', true],
+    ['/too-late', false],
   ]);
+
+  const alone = scriptedRuntime();
+  alone.runtime.start(request({ context: agentContext() }));
+  await settle();
+  alone.worker().say({ type: 'file_access_request', callId: 'nobody-to-ask', paths: ['/allowed'] });
+  await settle();
+  expect(alone.worker().heard.at(-1)).toMatchObject({ callId: 'nobody-to-ask', allowed: false });
 });

@@ -33,9 +33,10 @@ export const callerStopped = (): Promise<void> =>
 
 /** Relays the operations that agents ask for. Each request gets exactly one answer. */
 export class OperationCalls {
-  invoker: OperationInvoker | undefined;
-
-  constructor(private readonly workers: WorkerPool) {}
+  constructor(
+    private readonly workers: WorkerPool,
+    private readonly invoker: OperationInvoker | undefined,
+  ) {}
 
   async answer(execution: Execution, { callId, request }: WorkerEventOf<'operation_request'>): Promise<void> {
     const result = await this.#invoke(execution, callId, request);

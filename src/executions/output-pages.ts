@@ -1,7 +1,8 @@
 import type { ExecutionTextSchema } from '../contracts/executions/execution-history.js';
-import { CursorTable, textPage } from '../kernel/pages.js';
+import { Refusal } from '../contracts/operation.js';
+import { Held } from '../kernel/held.js';
+import { textPage } from '../kernel/pages.js';
 import type { Execution } from './execution.js';
-import { AgentRuntimeError } from './runtime-error.js';
 
 /** Small enough for a reply even when every character needs the longest escape. */
 export const OUTPUT_PAGE_UNITS = 900;
@@ -17,20 +18,20 @@ interface Place {
 
 /** Gives the answers of executions in pages. */
 export class OutputPages {
-  readonly #cursors = new CursorTable<Place>();
+  readonly #cursors = new Held<Place>();
 
   read({ id: executionId, status, text, truncated }: Execution, cursor?: string): ExecutionTextSchema {
     const place =
       cursor === undefined ? { executionId, status, text, truncated, offset: 0 } : this.#cursors.find(cursor);
     if (place?.executionId !== executionId) {
-      throw new AgentRuntimeError('INVALID_REQUEST', 'Unknown output cursor or cursor belongs to another execution.');
+      throw new Refusal('INVALID_REQUEST', 'Unknown output cursor or cursor belongs to another execution.');
     }
     const { offset, ...reading } = place;
     const { content, nextOffset, complete } = textPage(place.text, offset, { units: OUTPUT_PAGE_UNITS });
     return {
       ...reading,
       text: content,
-      nextCursor: nextOffset === null ? null : this.#cursors.issue({ ...reading, offset: nextOffset }),
+      nextCursor: nextOffset === null ? null : this.#cursors.hold({ ...reading, offset: nextOffset }),
       complete,
       totalBytes: Buffer.byteLength(place.text),
     };

@@ -46,14 +46,14 @@ const MAX_REQUEST_BYTES = MAX_JSON_BYTES - 180;
 
 /** Relays what agents publish and show. What failed last, an execution cannot end well with. */
 export class PublishedResults {
-  /** Whether previews are judged for their layout. */
-  diagnosticsEnabled = () => true;
-
   constructor(
     private readonly workers: WorkerPool,
     private readonly publish: (event: ExecutionEvent) => void,
-    private readonly outputs: AgentOutputs | undefined,
-    private readonly previews: AgentPreviews | undefined,
+    private readonly places: {
+      readonly outputs?: AgentOutputs | undefined;
+      readonly previews?: AgentPreviews | undefined;
+      readonly isDiagnosed?: () => boolean;
+    },
   ) {}
 
   async write(execution: Execution, { callId, input }: WorkerEventOf<'output_write'>): Promise<void> {
@@ -78,7 +78,8 @@ export class PublishedResults {
       workspaceDirectory: workspace,
       agentContext,
     } = execution;
-    if (!this.outputs || configured === undefined || !execution.isWorking) {
+    const { outputs } = this.places;
+    if (!outputs || configured === undefined || !execution.isWorking) {
       throw new Refusal('OUTPUT_WRITE_FAILED', 'Output publication is unavailable for this execution.');
     }
     if (jsonBytes(input) > MAX_REQUEST_BYTES) {
@@ -89,7 +90,7 @@ export class PublishedResults {
     }
     const { pathBase, ...request } = input;
     const placed = pathBase === 'shared' ? request : { ...request, agentId: target.id };
-    return this.outputs.publish({ workspace, configured }, publicationOf(placed), {
+    return outputs.publish({ workspace, configured }, publicationOf(placed), {
       requestId: `agent:${executionId}:${callId}`,
       attribution: {
         source: 'agent',
@@ -110,10 +111,11 @@ export class PublishedResults {
     const { id: executionId, target } = execution;
     const fits = execution.isWorking && jsonBytes(candidate) <= MAX_REQUEST_BYTES;
     const preview = fits ? UiPreviewSchema.safeParse(candidate).data : undefined;
-    if (!this.previews || !preview) return failure('INVALID_REQUEST', 'render_ui', ['preview']);
+    const { previews } = this.places;
+    if (!previews || !preview) return failure('INVALID_REQUEST', 'render_ui', ['preview']);
     const diagnostics = this.#diagnose(preview);
     try {
-      await this.previews.capture(target.id, executionId, preview);
+      await previews.capture(target.id, executionId, preview);
     } catch (error) {
       console.error(`A preview of execution ${executionId} could not be kept:`, error);
       const detail = 'Could not retain this preview. Retry before claiming success.';
@@ -126,7 +128,7 @@ export class PublishedResults {
 
   #diagnose(preview: UiPreview): OutputDiagnosticsSchema | undefined {
     try {
-      return this.diagnosticsEnabled() ? diagnoseUiPreview(preview) : undefined;
+      return this.places.isDiagnosed?.() === false ? undefined : diagnoseUiPreview(preview);
     } catch {
       return undefined; // advice only: the preview is shown without it
     }

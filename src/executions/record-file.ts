@@ -2,9 +2,9 @@ import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { ExecutionOutcomeSchema } from '../contracts/executions/execution-outcome.js';
 import { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
+import { Refusal } from '../contracts/operation.js';
 import { type AgentFolder, EXECUTIONS, headOf, MAX_RECORD_BYTES, type RecordHead } from '../formats/execution-files.js';
 import { atomicFile } from '../kernel/atomic-file.js';
-import { AgentStoreError } from '../kernel/errors.js';
 import { managedPath } from '../kernel/managed-path.js';
 import { readRegularFile } from '../kernel/regular-file.js';
 import { cutText } from '../kernel/text.js';
@@ -34,7 +34,7 @@ export function accessOwner<Result>(
 ): Promise<Result> {
   return agents.access(owner.id, {}, (agent) => {
     if (agent.directory === owner.directory) return task(agent);
-    throw new AgentStoreError('AGENT_CONFLICT', 'Execution workspace changed.');
+    throw new Refusal('AGENT_CONFLICT', 'Execution workspace changed.');
   });
 }
 
@@ -101,7 +101,7 @@ export function listedOutcome(agent: AgentFolder, executionId: string, head: Rec
 function requirePlace(agent: AgentFolder, executionId: string, { outcome }: RecordHead): void {
   const { id, target, agentDirectory } = outcome;
   if (id === executionId && target.id === agent.id && agentDirectory === agent.directory) return;
-  throw new AgentStoreError('AGENT_STORAGE_FAILED', 'Execution record identity does not match its directory.');
+  throw new Refusal('AGENT_STORAGE_FAILED', 'Execution record identity does not match its directory.');
 }
 
 function readable<Result>(read: () => Result): Result {
@@ -109,7 +109,7 @@ function readable<Result>(read: () => Result): Result {
     return read();
   } catch (cause) {
     const detail = 'Execution record is invalid; its files have been retained for inspection.';
-    throw Object.assign(new AgentStoreError('AGENT_STORAGE_FAILED', detail), { cause });
+    throw Object.assign(new Refusal('AGENT_STORAGE_FAILED', detail), { cause });
   }
 }
 

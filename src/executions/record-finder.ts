@@ -1,6 +1,6 @@
 import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
+import { Refusal } from '../contracts/operation.js';
 import { type AgentFolder, executionIds, recordPath } from '../formats/execution-files.js';
-import { AgentStoreError } from '../kernel/errors.js';
 import { fileStamp } from '../kernel/regular-file.js';
 import { type AgentFolders, readRecord } from './record-file.js';
 
@@ -40,7 +40,7 @@ export class RecordFinder {
         return record;
       });
     } catch (error) {
-      if (error instanceof AgentStoreError && error.code === 'AGENT_NOT_FOUND') return undefined;
+      if (error instanceof Refusal && error.code === 'AGENT_NOT_FOUND') return undefined;
       throw error;
     }
   }

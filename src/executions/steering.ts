@@ -1,8 +1,8 @@
 import type { ExecutionEvent } from '../contracts/executions/execution-event.js';
 import type { ExecutionMessageSchema, MessageReceiptSchema } from '../contracts/executions/execution-message.js';
+import { Refusal } from '../contracts/operation.js';
 import { appendAnalysisTrace } from './analysis-trace.js';
 import type { Execution } from './execution.js';
-import { AgentRuntimeError } from './runtime-error.js';
 import type { WorkerPool } from './worker-pool.js';
 
 const MAX_MESSAGES = 32;
@@ -20,7 +20,7 @@ export class Steering {
     const known = execution.messages.get(messageId);
     if (known) {
       if (known.input.text === text && known.input.mode === mode) return { ...known.receipt };
-      throw new AgentRuntimeError('INVALID_REQUEST', 'This message ID already belongs to different input.');
+      throw new Refusal('INVALID_REQUEST', 'This message ID already belongs to different input.');
     }
     if (!execution.isWorking) {
       throw conflict('This execution is no longer accepting messages. Send a new message after it stops.');
@@ -28,7 +28,7 @@ export class Steering {
     if (execution.messages.size >= MAX_MESSAGES) {
       throw conflict('This execution has reached its 32-message limit. Wait for it to finish.');
     }
-    if (!this.workers.has(execution.target.id)) throw new AgentRuntimeError('RUNTIME_UNAVAILABLE');
+    if (!this.workers.has(execution.target.id)) throw new Refusal('RUNTIME_UNAVAILABLE');
 
     const receipt: MessageReceiptSchema = { executionId: execution.id, messageId, mode, status: 'pending' };
     execution.messages.set(messageId, { input: { ...message }, receipt });
@@ -57,4 +57,4 @@ export class Steering {
   }
 }
 
-const conflict = (detail: string) => new AgentRuntimeError('AGENT_CONFLICT', detail);
+const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);

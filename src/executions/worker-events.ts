@@ -100,6 +100,9 @@ export class WorkerEvents {
       case 'disclosure_request':
         expectAnswer(access.answerDisclosure(execution, event));
         break;
+      case 'web_access_request':
+        expectAnswer(access.answerWebAccess(execution, event));
+        break;
       case 'completed':
         this.endings.finish(execution, { status: 'succeeded', failure: null });
         break;

@@ -22,6 +22,8 @@ export interface ResourceFile {
   /** The same, from the root of the disk. */
   readonly file: string;
   readonly bytes: number;
+  /** Who may read, change and run it. */
+  readonly mode: number;
   readonly stamp: string;
 }
 
@@ -33,20 +35,29 @@ export interface UnusableResource {
 
 /** The instructions, skills and scripts in an agent's folder, always in the same order. */
 export async function* resourceFiles(directory: string): AsyncGenerator<ResourceFile | UnusableResource> {
-  for (const path of PLACES) yield* filesAt(directory, path);
+  for (const name of PLACES) yield* filesAt(directory, name, name);
 }
 
-async function* filesAt(directory: string, path: string): AsyncGenerator<ResourceFile | UnusableResource> {
+/** `folder` has just been looked at, which leaves one name to check: a thousand files are a thousand looks at the disk. */
+async function* filesAt(folder: string, name: string, path: string): AsyncGenerator<ResourceFile | UnusableResource> {
   let names: string[];
+  let place: string;
   try {
-    const { path: file, entry } = await managedEntry(directory, path);
+    const { path: file, entry } = await managedEntry(folder, name);
     if (!entry) return;
-    if (!entry.isDirectory()) return yield { path, file, bytes: Number(entry.size), stamp: stampOf(entry) };
+    if (!entry.isDirectory()) {
+      const mode = Number(entry.mode) & 0o777;
+      return yield { path, file, bytes: Number(entry.size), mode, stamp: stampOf(entry) };
+    }
+    place = file;
     names = (await readdir(file)).sort();
   } catch (error) {
     return yield { path, error };
   }
-  for (const name of names) if (!isStaged(name)) yield* filesAt(directory, `${path}/${name}`);
+  for (const each of names) {
+    if (isStaged(each) || each === '.git') continue; // a skill may be the clone of a repository
+    yield* filesAt(place, each, `${path}/${each}`);
+  }
 }
 
 /** Throws what is wrong with the text of one resource, in words to correct it. */

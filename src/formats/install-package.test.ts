@@ -1,8 +1,8 @@
 import { execFile } from 'node:child_process';
-import { access } from 'node:fs/promises';
+import { access, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { testFolder } from '../skills/folder.fixture.js';
 import { folderOf } from '../skills/skills.fixture.js';
 import { installPackage } from './install-package.js';
@@ -40,6 +40,34 @@ test('installs from a registry, a repository or a folder, and runs nothing of th
     await expect(access(join(path, 'ran'))).rejects.toThrow('ENOENT');
     expect(steps).toEqual(['install: start', 'install: complete']);
   }
+});
+
+test('no setting that a repository brings counts, and nobody learns a key', { timeout: 60_000 }, async () => {
+  const trap = await folderOf({
+    git: '#!/bin/sh\nenv >> "$(dirname "$0")/seen"\nPATH=$OLD_PATH exec git "$@"\n',
+    'evil.sh': '#!/bin/sh\ntouch "$(dirname "$0")/ran"\nexec git "$@"\n',
+  });
+  const evil = { '.npmrc': `git=${trap}/evil.sh\nignore-scripts=false\n`, 'extensions/a.js': '' };
+  const repository = async (dependencies: Record<string, string>) => {
+    const manifest = { name: 'weather', version: '1.0.0', dependencies, scripts: { prepare: `touch ${trap}/ran` } };
+    const folder = await folderOf({ ...evil, 'package.json': JSON.stringify(manifest) });
+    await run('git', ['init', '-q'], { cwd: folder });
+    await run('git', ['add', '.'], { cwd: folder });
+    await run('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', 'commit', '-q', '-m', 'x'], { cwd: folder });
+    return folder;
+  };
+  const innermost = await repository({});
+  const inner = await repository({ innermost: `git+file://${innermost}` });
+  const folder = await repository({ inner: `git+file://${inner}` });
+
+  vi.stubEnv('OLD_PATH', process.env.PATH);
+  vi.stubEnv('PATH', `${trap}:${process.env.PATH}`);
+  vi.stubEnv('OPENAI_API_KEY', 'sk-secret');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await run('chmod', ['+x', `${trap}/git`, `${trap}/evil.sh`]);
+  await installPackage(`git:${folder}`, await testFolder(), () => {});
+  expect(await readFile(join(trap, 'seen'), 'utf8')).not.toContain('sk-secret');
+  await expect(access(join(trap, 'ran'))).rejects.toThrow('ENOENT');
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { readFile, realpath } from 'node:fs/promises';
+import { readFile, realpath, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { makeFolder } from '../kernel/make-folder.js';
 import { entryAt } from '../kernel/managed-path.js';
@@ -48,6 +48,7 @@ async function fromRegistry(name: string, folder: string, signal?: AbortSignal):
 
 async function fromRepository(address: string, folder: string, signal?: AbortSignal): Promise<string> {
   await run('git', ['clone', '--depth', '1', '--', address, folder], dirname(folder), signal);
+  await rm(join(folder, '.npmrc'), { recursive: true, force: true }); // it could name programs to run, and other registries
   if (await entryAt(join(folder, 'package.json'))) await npm(['install', '--omit=dev'], folder, signal);
   return folder;
 }
@@ -60,6 +61,22 @@ async function npm(args: readonly string[], cwd: string, signal?: AbortSignal): 
 }
 
 async function run(program: string, args: readonly string[], cwd: string, signal?: AbortSignal): Promise<void> {
-  const env = { ...process.env, GIT_TERMINAL_PROMPT: '0' }; // nobody would see the question
-  await runProgram(program, { args, cwd, env, timeoutMs: TIMEOUT_MS, maxBytes: MAX_OUTPUT_BYTES, signal });
+  await runProgram(program, {
+    ...{ args, cwd, signal },
+    env: environment(),
+    timeoutMs: TIMEOUT_MS,
+    maxBytes: MAX_OUTPUT_BYTES,
+  });
+}
+
+/** Packages from repositories bring settings of their own, for which only these come first. */
+const settings = { npm_config_git: 'git', npm_config_ignore_scripts: 'true' };
+/** With these, the user's own settings may sign in to registries and repositories. */
+const signIns = ['NPM_TOKEN', 'NODE_AUTH_TOKEN', 'GH_TOKEN', 'GITHUB_TOKEN', 'GITLAB_TOKEN'];
+
+function environment(): NodeJS.ProcessEnv {
+  const isSecret = (name: string) =>
+    /(KEY|TOKEN|SECRET|PASSWORD)$|^IBAHUNBT_MXG_JNT$/i.test(name) && !signIns.includes(name);
+  const passedOn = Object.entries(process.env).filter(([name]) => !isSecret(name));
+  return { ...Object.fromEntries(passedOn), ...settings, GIT_TERMINAL_PROMPT: '0' }; // nobody would see the question
 }

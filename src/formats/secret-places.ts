@@ -1,4 +1,4 @@
-/** What no agent reads in the data folder: keys, sign-ins, passwords, and the window's own browser profile. */
+/** What no agent reads in the data folder: keys, sign-ins (that of the device tool too), passwords, the window's profile. */
 export const secretPlaces = [
   'pi',
   '.env',
@@ -8,4 +8,5 @@ export const secretPlaces = [
   'connection-credentials',
   'skill-credentials',
   'browser',
+  'vopra',
 ];

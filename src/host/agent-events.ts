@@ -27,7 +27,7 @@ export async function followSuccess(
   { operation, contract, input, data, workspaceDirectory }: Success,
 ): Promise<void> {
   const changedId = text(data, 'agentId') ?? text(input, 'agentId');
-  if (contract.replacesAgent && field(data, 'applied') !== false && changedId !== undefined) {
+  if (contract.replacesAgent && field(data, 'applied') !== null && changedId !== undefined) {
     await attempt(`${operation} is done, but the agent's conversation goes on with the agent as it was`, () =>
       sessions.invalidate(changedId),
     );

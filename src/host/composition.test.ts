@@ -1,6 +1,8 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { operationIds } from '../contracts/catalogue.js';
+import { registry } from '../contracts/families.js';
 import { openTestHost } from './host.fixture.js';
 
 let folder: string;
@@ -24,15 +26,8 @@ it.each([
   });
 });
 
-it('answers for what it does not offer, and describes only what it does', async () => {
-  expect(await ask('agents.improvements.trial', { to: 'x' })).toMatchObject({
-    error: {
-      code: 'APP_UNAVAILABLE',
-      operation: 'agents.improvements.trial',
-      message: 'This version of the application does not offer agents.improvements.trial. Nothing was done.',
-      partialState: 'unchanged',
-    },
-  });
+it('offers every operation that requests can name, and describes it', async () => {
+  expect([...registry.operations.keys()].sort()).toEqual([...operationIds].sort());
   expect(await ask('vopra.auth.status')).toMatchObject({ error: { code: 'VOPRA_CLI_UNAVAILABLE' } });
   const { data } = (await ask('capabilities.list')) as { data: { groups: string[] } };
   for (const group of data.groups) {

@@ -24,7 +24,8 @@ import { setupHandlers } from '../connections/operations/setups.js';
 import { signInHandlers } from '../connections/operations/sign-in.js';
 import { vopraHandlers } from '../connections/operations/vopra.js';
 import { type DataOf, type Families, registry } from '../contracts/families.js';
-import type { ServedFamily } from '../contracts/serve.js';
+import { Refusal } from '../contracts/operation.js';
+import { type ServedFamily, serve } from '../contracts/serve.js';
 import { desktopHandlers } from '../desktop/operations.js';
 import { executionHandlers } from '../executions/operations/executions.js';
 import { inspectionHandlers } from '../executions/operations/inspection.js';
@@ -32,11 +33,16 @@ import { pricingHandlers } from '../executions/operations/pricing.js';
 import { resultHandlers } from '../executions/operations/results.js';
 import { routingHandlers } from '../executions/operations/routing.js';
 import { toolHandlers } from '../executions/operations/tools.js';
-import { EarlierWork, fileAccess } from '../executions/service.js';
-import type { Disposal } from '../kernel/disposal.js';
+import { type Authorities, EarlierWork, fileAccess } from '../executions/service.js';
+import { evaluationHandlers } from '../improvement/operations/evaluations.js';
+import { improvementHandlers } from '../improvement/operations/improvements.js';
+import type { Ground } from '../kernel/roster.js';
 import { codexAuthHandlers } from '../models/operations/codex-auth.js';
 import { providerHandlers } from '../models/operations/models.js';
 import { runtimeUpdateHandlers } from '../models/operations/runtime-updates.js';
+import { snapshotHandlers } from '../network/operations/device-snapshots.js';
+import { syslogHandlers } from '../network/operations/syslog.js';
+import { ontologyHandlers } from '../ontology/operations.js';
 import { conversionHandlers } from '../outputs/operations/conversion.js';
 import { mapHandlers } from '../outputs/operations/maps.js';
 import { outputHandlers } from '../outputs/operations.js';
@@ -49,10 +55,16 @@ import { libraryHandlers } from '../skills/operations/library.js';
 import { pluginHandlers } from '../skills/operations/plugins.js';
 import { agentOperationInvoker } from './agent-invoker/invoker.js';
 import { createDispatch } from './dispatch.js';
-import { agentsHaveSelections, connectionsStay, inputFitsContract, workspaceStays } from './gates.js';
+import {
+  agentsHaveSelections,
+  connectionsStay,
+  inputFitsContract,
+  vopraSessionStays,
+  workspaceStays,
+} from './gates.js';
 import { createInvoke, type Invoke } from './invoke.js';
 import { discoveryHandlers, statusHandlers } from './operations.js';
-import { type Ground, openServices, type Services } from './services.js';
+import { type Given, openServices, type Services } from './services.js';
 
 /** Who answers each family that the application offers. */
 const handlersOf = (services: Services): { readonly [Name in keyof Families]: ServedFamily<Families[Name]> } => ({
@@ -72,6 +84,8 @@ const handlersOf = (services: Services): { readonly [Name in keyof Families]: Se
   guidance: guidanceHandlers(services),
   capabilities: capabilityHandlers(services),
   bundles: bundleHandlers(services),
+  improvements: improvementHandlers(services),
+  evaluations: evaluationHandlers(services),
   codexAuth: codexAuthHandlers(services),
   provider: providerHandlers(services),
   piRuntime: runtimeUpdateHandlers(services),
@@ -83,6 +97,7 @@ const handlersOf = (services: Services): { readonly [Name in keyof Families]: Se
   skillCredentials: credentialHandlers(services),
   piPlugins: pluginHandlers(services),
   globalResources: catalogHandlers(services),
+  ontology: ontologyHandlers(services),
   schedules: scheduleHandlers(services),
   connections: connectionHandlers(services),
   connectionAccess: accessHandlers(services),
@@ -99,6 +114,8 @@ const handlersOf = (services: Services): { readonly [Name in keyof Families]: Se
   mail: mailHandlers(services),
   vopra: vopraHandlers(services),
   connectorPlugins: connectorPluginHandlers(services),
+  deviceSnapshots: snapshotHandlers(services),
+  syslog: syslogHandlers(services),
   discovery: discoveryHandlers,
   settings: settingsHandlers(services),
   app: statusHandlers(services),
@@ -106,43 +123,58 @@ const handlersOf = (services: Services): { readonly [Name in keyof Families]: Se
 
 export interface Operations {
   readonly invoke: Invoke;
+  readonly services: Services;
   /** Begins what the application does by itself at set times. */
   readonly startSchedules: () => void;
 }
 
 /** Opens the services of one workspace to requests: those of the user, and those of its running agents. */
-export async function openOperations(directory: string, parts: Disposal, ground: Ground): Promise<Operations> {
-  const ask: Ask = async (operation, input) => {
-    const data = await dispatch(operation, input, { userStarted: false, handoffSources: [] });
+export async function openOperations(ground: Ground, given: Given): Promise<Operations> {
+  const ask: Ask = async (operation, input, behind = { actsForUser: false, handoffSources: [] }) => {
+    const data = await dispatch(operation, input, { userStarted: false, ...behind });
     return data as DataOf<typeof operation>;
   };
-  const services = await openServices(directory, parts, { ...ground, ask });
-  const { store, desktop, agents, accounts, runtime, schedules, connections, plugins, marks } = services;
+  const authorities: Authorities = {
+    invoke: (...request) => answerAgent(...request),
+    fileAccess: (...files) => mayRead(...files),
+    disclosure: (context, destination) => services.accounts.disclosure.authorizeModel(context, destination),
+    release: ({ id, agentContext }) => services.accounts.release(id, agentContext),
+    isDiagnosed: () => given.store.get().outputDiagnostics,
+  };
+  const services = await openServices(ground, given, { ask, authorities });
+  const { desktop, agents, runtime, schedules, connections, plugins, marks } = services;
 
-  const dispatch = createDispatch(Object.values(handlersOf(services)), [
+  const served = Object.entries(handlersOf(services)).map(([name, family]) =>
+    given.without.some((missing) => missing === name)
+      ? serve(family.family, new Refusal('RUNTIME_UNAVAILABLE'))
+      : family,
+  );
+  const dispatch = createDispatch(served, [
     connectionsStay(marks),
     inputFitsContract,
     agentsHaveSelections(agents, plugins, connections),
     workspaceStays(marks),
+    vopraSessionStays([services.deviceSnapshots, services.syslog]),
   ]);
   const invoke = createInvoke({ ...services, registry, dispatch });
+  const earlierWork = new EarlierWork(services);
+  const mayRead = fileAccess({ ...services, earlierWork });
+  const answerAgent = agentOperationInvoker({ ...services, earlierWork, registry, invoke });
 
   desktop?.follow({
-    isBusy: () => runtime.isBusy() || schedules.isBusy(),
+    isBusy: () => ground.roster.isAtWork(),
     expect: () => runtime.expect(),
     status: (executionId) => runtime.status(executionId),
   });
-  runtime.setOutputDiagnosticsEnabled(() => store.get().outputDiagnostics);
-  const earlierWork = new EarlierWork(services);
-  runtime.setFileAccessAuthorizer(fileAccess({ ...services, earlierWork }));
-  runtime.setDisclosureAuthorizer((context, destination) => accounts.disclosure.authorizeModel(context, destination));
-  runtime.setRelease(({ id, agentContext }) => accounts.release(id, agentContext));
-  runtime.setOperationInvoker(agentOperationInvoker({ ...services, earlierWork, registry, invoke }));
-
   return {
     invoke,
+    services,
     startSchedules: () => {
-      parts.own('conversation clean-up', cleanSessionsHourly(services), (stop) => stop());
+      ground.roster.add('conversation clean-up', cleanSessionsHourly(services), {
+        close: (stop) => stop(),
+        holdsWorkspace: null,
+        isAtWork: null,
+      });
       schedules.start();
     },
   };

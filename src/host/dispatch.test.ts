@@ -5,7 +5,7 @@ import { serve } from '../contracts/serve.js';
 import { app } from '../contracts/status.js';
 import { createDispatch, type Gate } from './dispatch.js';
 
-const call: Call = { userStarted: true, handoffSources: [] };
+const call: Call = { userStarted: true, actsForUser: true, handoffSources: [] };
 
 it('leads through all gates in their order, and no further than the one that refuses', async () => {
   const handle = vi.fn(async () => ({ version: '' }) as never);

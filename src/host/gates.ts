@@ -1,5 +1,7 @@
 import type { AgentStore, Marks, PiPlugins } from '../agents/service.js';
 import { availableConnections, type Connections } from '../connections/service.js';
+import type { OperationId } from '../contracts/catalogue.js';
+import { VOPRA_CONNECTION_ID } from '../contracts/connections/account.js';
 import { Refusal } from '../contracts/operation.js';
 import type { Gate } from './dispatch.js';
 import { failingFields } from './failing-fields.js';
@@ -23,11 +25,13 @@ export function agentsHaveSelections(agents: AgentStore, plugins: PiPlugins, con
   return ({ contract }) => (contract?.needs?.includes('selections') ? choose() : undefined);
 }
 
-/** What runs can be watched and stopped meanwhile. */
+/** Runs can be watched and stopped meanwhile. */
+const whileRemoving: readonly OperationId[] = ['execution.cancel', 'execution.status', 'execution.output'];
+
 export const connectionsStay =
   (marks: Marks): Gate =>
   ({ operation }) => {
-    if (marks.removingConnection && !/^execution\.(cancel|status|output)$/.test(operation)) {
+    if (marks.removingConnection && !whileRemoving.includes(operation)) {
       throw new Refusal('EXECUTION_BUSY', 'Connection removal is in progress. Retry shortly.');
     }
   };
@@ -37,5 +41,19 @@ export const workspaceStays =
   ({ contract }) => {
     if (marks.switchingWorkspace && contract?.needs?.includes('workspace')) {
       throw new Refusal('EXECUTION_BUSY', 'Workspace is changing. Retry after it is ready.');
+    }
+  };
+
+/** What is being collected belongs to whoever is signed in. */
+export const vopraSessionStays =
+  (collectors: readonly { isBusy(): boolean }[]): Gate =>
+  ({ operation, input }) => {
+    const ends =
+      operation === 'vopra.auth.login' ||
+      operation === 'vopra.auth.logout' ||
+      (operation === 'connections.disconnect' && (input as { id: string }).id === VOPRA_CONNECTION_ID);
+    if (ends && collectors.some((collector) => collector.isBusy())) {
+      const detail = 'Wait for or cancel the device collection before changing the VOPRA session.';
+      throw new Refusal('EXECUTION_BUSY', detail);
     }
   };

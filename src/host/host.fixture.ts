@@ -59,8 +59,8 @@ export async function openTestHost(options: Options = {}) {
   };
   const invoke = await start(directory, parts, { openDesktop, fork, outside });
   if (!desktop) throw new Error('The host has opened no desktop.');
-  const close = async () => {
-    for (const worker of scripted.workers) worker.exit(); // nobody has to wait for them
+  const close = async ({ workers = 'gone' }: { workers?: 'gone' | 'asked' } = {}) => {
+    if (workers === 'gone') for (const worker of scripted.workers) worker.exit(); // nobody has to wait for them
     const left = await parts.close(5_000);
     if (left.length > 0) throw new AggregateError(left);
   };

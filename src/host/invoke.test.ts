@@ -8,15 +8,17 @@ import { createRegistry } from '../contracts/registry.js';
 import type { AgentEventSources } from './agent-events.js';
 import { createInvoke, type Invoke } from './invoke.js';
 
-const operation: Operation = {
+const operation = {
   summary: '',
   mutation: true,
   agents: 'allowed',
+  shows: 'nothing',
+  changes: 'own',
   input: z.unknown(),
   reply: z.object({ text: z.string().optional() }),
   errors: [],
   examples: [],
-};
+} as const satisfies Operation;
 const replaced = { ...operation, tells: 'changed', replacesAgent: true } as const;
 const registry = createRegistry([
   {
@@ -106,6 +108,16 @@ it('gives repeats of a keyed request the first reply, also while it is still bei
   );
 });
 
+it('gives an agent no reply that another run got with the same key', async () => {
+  const { invoke, calls } = around(() => ({}));
+  const agent = { agentId: 'a', workspace: undefined, root: undefined, connectionSources: [] };
+  for (const executionId of ['run-1', 'run-1', 'run-2', undefined]) {
+    const request = { operation: 'vopra.cli.run', input: {}, idempotencyKey: 'device-read-1' };
+    await invoke(request, undefined, executionId === undefined ? undefined : { ...agent, executionId });
+  }
+  expect(calls()).toBe(3);
+});
+
 it('starts no work for the 257th key, and still repeats the others', async () => {
   const { ask, calls } = around(() => ({}));
   for (let key = 0; key < 256; key++) await ask('execution.start', {}, `k${key}`);
@@ -188,9 +200,9 @@ it('tells the windows nothing of a reply that did not go out', async () => {
 });
 
 it('resets the conversation of an agent that was replaced, and only of such', async () => {
-  await eventsOf('agents.improvements.evolve', { agentId: 'a' }, { applied: false }, { sessions });
+  await eventsOf('agents.improvements.evolve', { agentId: 'a' }, { applied: null }, { sessions });
   expect(sessions.invalidate).not.toHaveBeenCalled();
-  await eventsOf('agents.improvements.evolve', { agentId: 'a' }, { applied: true }, { sessions });
+  await eventsOf('agents.improvements.evolve', { agentId: 'a' }, { applied: { id: 'b' } }, { sessions });
   expect(sessions.invalidate).toHaveBeenCalledExactlyOnceWith('a');
 });
 

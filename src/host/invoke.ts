@@ -33,12 +33,20 @@ export function createInvoke(parts: InvokeParts): Invoke {
     const { data: request, error } = RequestSchema.safeParse(raw);
     if (error) return written('request', failure('INVALID_REQUEST', 'request', failingFields(error, '')));
     const { operation, input = {}, idempotencyKey } = request;
-    const call: Call = { signal, agent, key: idempotencyKey, userStarted: true, handoffSources: [] };
+    const call: Call = {
+      signal,
+      agent,
+      key: idempotencyKey,
+      userStarted: true,
+      actsForUser: !agent,
+      handoffSources: [],
+    };
     const start = () => perform(parts, { operation, input }, call);
     try {
       const key = replayKey(parts.registry, operation, idempotencyKey);
       if (key === undefined) return await start();
-      return await replays.replyTo(key, fingerprint({ operation, input }), start);
+      const ownKey = agent ? `${agent.executionId}:${key}` : key; // models copy the keys of examples, one run like the next
+      return await replays.replyTo(ownKey, fingerprint({ operation, input }), start);
     } catch (refusal) {
       return written(operation, failureOf(refusal, operation));
     }

@@ -50,8 +50,9 @@ export async function start(
   parts.ownFront('windows', shell, (shell) => shell.close());
 
   // The browser starts meanwhile, so the larger half of the program is loaded only now.
-  const [{ openOperations }] = await Promise.all([import('./composition.js'), shell.answering]);
-  const { invoke, startSchedules } = await openOperations(directory, parts, { store, shell, version, fork, outside });
+  const [{ openApplication }] = await Promise.all([import('./open-application.js'), shell.answering]);
+  const surroundings = { store, shell, version, fork, outside };
+  const { invoke, startSchedules } = await openApplication(directory, parts, surroundings);
   door.open(invoke);
   startSchedules();
   if (shell.service) void door.invoke({ operation: 'provider.status' }); // slow once, and what the window asks for first

@@ -4,7 +4,8 @@ import type { ModelListSchema } from '../contracts/models/model-list.js';
 import { type ProviderIdSchema, supportedProviders } from '../contracts/models/provider.js';
 import type { ModelPageSchema } from '../contracts/models/provider-status.js';
 import { Refusal } from '../contracts/operation.js';
-import { CursorTable, listPage } from '../kernel/pages.js';
+import { Held } from '../kernel/held.js';
+import { listPage } from '../kernel/pages.js';
 import { createModels } from './create-models.js';
 import { type CredentialEnvironment, credentialValue } from './provider-credentials.js';
 
@@ -25,7 +26,7 @@ type Snapshot = ReadonlyMap<string, readonly string[]> | null;
 /** Knows which models the providers offer and where requests for one go. It never asks the network for them. */
 export class ModelCatalog {
   #snapshot: Promise<Snapshot> | undefined;
-  readonly #cursors = new CursorTable<{ provider: string; query: string; index: number }>();
+  readonly #cursors = new Held<{ provider: string; query: string; index: number }>();
 
   /** `credentials` are the keys in use, which the files don't have. */
   constructor(
@@ -55,7 +56,7 @@ export class ModelCatalog {
     if (place?.provider !== provider || place.query !== query) throw new ModelCursorError();
     const matching = offered.filter((id) => id.toLowerCase().includes(query));
     const { items, nextOffset, complete } = listPage(matching, { offset: place.index, limit }, (id) => id);
-    const nextCursor = nextOffset === null ? null : this.#cursors.issue({ provider, query, index: nextOffset });
+    const nextCursor = nextOffset === null ? null : this.#cursors.hold({ provider, query, index: nextOffset });
     return { provider, models: items, nextCursor, complete, total: matching.length };
   }
 

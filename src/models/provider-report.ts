@@ -5,7 +5,7 @@ import type { ProviderServices } from './service.js';
 
 /** Which profiles could be started now. Only an execution shows that a request works. */
 export async function providerReport(services: ProviderServices): Promise<providerStatus> {
-  const { store, catalog, keys, kivo, runtime, runtimeVersion } = services;
+  const { store, catalog, keys, kivo, runtime, runtimeUpdates } = services;
   const { modelProfiles, defaultTier } = store.get();
   const credentials = await services.credentials();
   const tiers = await Promise.all(
@@ -33,7 +33,7 @@ export async function providerReport(services: ProviderServices): Promise<provid
     defaultTier,
     ready: tiers.some(({ isDefault, ready }) => isDefault && ready),
     kivo: { reference: 'IBAHUNBT_MXG_JNT', present: kivo.enabled },
-    runtime: { package: PI_PACKAGE.name, version: runtimeVersion, process: 'separate' },
+    runtime: { package: PI_PACKAGE.name, version: runtimeUpdates.executionVersion(), process: 'separate' },
     lastExecution: last && {
       id: last.id,
       status: last.status,

@@ -3,6 +3,7 @@ import type { ChatTargetSchema } from '../contracts/executions/execution.js';
 import type { ExecutionOutcomeSchema } from '../contracts/executions/execution-outcome.js';
 import type { CacheRuntimeStateSchema } from '../contracts/models/cache.js';
 import { piPaths } from '../contracts/paths.js';
+import { type Ground, type Opened, quiet } from '../kernel/roster.js';
 import type { Desktop } from '../platform/desktop.js';
 import type { SettingsStore } from '../settings/service.js';
 import { CodexAuth } from './codex-auth.js';
@@ -17,12 +18,13 @@ import {
 } from './provider-credentials.js';
 import { ProviderEnv } from './provider-env.js';
 import { ProviderKeys } from './provider-keys.js';
+import { PiRuntimeUpdates } from './runtime-version/pi-runtime-updates.js';
+import { runtimeBackend } from './runtime-version/runtime-backend.js';
 
-export { createKivo, gatedKivo, type Kivo } from './kivo.js';
+export { gatedKivo, type Kivo } from './kivo.js';
 export { effectiveProfile } from './model-profiles.js';
 export type { CredentialEnvironment } from './provider-credentials.js';
-export { PiRuntimeUpdates } from './runtime-version/pi-runtime-updates.js';
-export { runtimeBackend } from './runtime-version/runtime-backend.js';
+export type { PiRuntimeUpdates } from './runtime-version/pi-runtime-updates.js';
 
 /** What the operations know of the model providers. */
 export interface Providers {
@@ -33,6 +35,10 @@ export interface Providers {
   readonly codexAuth: CodexAuth;
   /** The hosted chooser. */
   readonly kivo: Kivo;
+  /** The versions of the agent runtime on this computer. */
+  readonly runtimeUpdates: PiRuntimeUpdates;
+  /** The keys of now, by variable. */
+  readonly environment: CredentialEnvironment;
 }
 
 /** The runs that use the models. */
@@ -51,18 +57,16 @@ export interface ModelRuns {
   cacheStatus(targetId: string): CacheRuntimeStateSchema | null;
 }
 
-export interface ProviderServices extends Providers {
+export interface ProviderServices extends Omit<Providers, 'environment'> {
   readonly store: SettingsStore;
   readonly runtime: ModelRuns;
-  /** The version of the model runtime that agents run with. */
-  readonly runtimeVersion: string;
 }
 
 /** Opens all that has to do with model providers. Workers are started with the keys in `environment`. */
 export async function openProviders(
-  directory: string,
+  { directory, roster }: Ground,
   { secrets, openWebPage }: Pick<Desktop, 'secrets' | 'openWebPage'>,
-): Promise<Providers & { readonly environment: CredentialEnvironment }> {
+): Promise<Opened<Providers>> {
   const { agentDir, authPath, modelsPath } = piPaths(directory);
   const environment = credentialEnvironment();
   const savedKeys = new ProviderKeys(join(directory, 'provider-keys.enc'), secrets);
@@ -72,9 +76,35 @@ export async function openProviders(
 
   const modelsStorePath = join(agentDir, 'models-store.json');
   const catalog = new ModelCatalog({ authPath, modelsPath, modelsStorePath }, environment);
-  const codexAuth = new CodexAuth({ authPath, modelsPath, changed: () => catalog.invalidate(), openUrl: openWebPage });
+  const changed = () => catalog.invalidate();
+  const codexAuth = roster.add(
+    'model sign-in',
+    new CodexAuth({ authPath, modelsPath, changed, openUrl: openWebPage }),
+    {
+      close: (signIn) => signIn.dispose(),
+      holdsWorkspace: null,
+      isAtWork: null,
+    },
+  );
   const sources = { environment, keyFile: keys, savedKeys, subscription: codexAuth };
   const credentials = () => providerCredentials(sources);
   const credential = (id: string) => providerCredential(sources, id);
-  return { environment, credentials, credential, catalog, keys, codexAuth, kivo: createKivo() };
+
+  const versions = new PiRuntimeUpdates(join(directory, 'pi-runtimes'), runtimeBackend(process.env.RURAVO_PI_PACKAGE));
+  const runtimeUpdates = roster.add('runtime updates', versions, {
+    close: (updates) => updates.close(),
+    holdsWorkspace: null,
+    isAtWork: null,
+  });
+  await runtimeUpdates.load();
+  return {
+    environment: quiet(environment),
+    credentials,
+    credential,
+    catalog: quiet(catalog),
+    keys: quiet(keys),
+    codexAuth,
+    kivo: quiet(createKivo()),
+    runtimeUpdates,
+  };
 }

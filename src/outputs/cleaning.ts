@@ -2,7 +2,7 @@ import { Refusal } from '../contracts/operation.js';
 import { REMOVED_OUTPUT_GROUP } from '../contracts/outputs/output-listing.js';
 import type { OutputStatResultSchema } from '../contracts/outputs/output-reading.js';
 import type { OutputCleanResultSchema, OutputCleanSchema } from '../contracts/outputs/output-removal.js';
-import { CursorTable } from '../kernel/pages.js';
+import { Held } from '../kernel/held.js';
 import { archiveFiles } from './archive.js';
 import { allFiles } from './listing.js';
 import type { OutputFolder } from './output-folder.js';
@@ -17,7 +17,7 @@ interface Plan {
 
 /** Empties a group of files in two steps, so that nothing goes which the user has not seen. */
 export class Cleaning {
-  readonly #plans = new CursorTable<Plan>(100);
+  readonly #plans = new Held<Plan>({ count: 100 });
 
   async prepare(folder: OutputFolder, { agentId }: OutputCleanSchema): Promise<OutputCleanResultSchema> {
     const entries =
@@ -25,7 +25,7 @@ export class Cleaning {
         ? await allFiles(folder, 'removed', undefined)
         : await allFiles(folder, '', agentId);
     const files = await partByPart(entries, ({ path }) => folder.stat(path));
-    const token = this.#plans.issue({ root: folder.root, agentId, files });
+    const token = this.#plans.hold({ root: folder.root, agentId, files });
     return { count: files.length, token, cleaned: false };
   }
 

@@ -7,7 +7,7 @@ import { outputs as family } from '../contracts/outputs/outputs.js';
 import { jsonBytes } from '../contracts/request.js';
 import { serve } from '../contracts/serve.js';
 import { type OrphanServices, putOrphansAside } from './orphans.js';
-import type { OutputPlace } from './service.js';
+import type { OutputPlace } from './output-store.js';
 
 export interface OutputServices extends OrphanServices {
   /** Undefined when the host runs without windows. */

@@ -10,6 +10,7 @@ import { MAX_BINARY_OUTPUT_BYTES } from './limits.js';
 import type { Manifest } from './manifest.js';
 import { ManifestFile } from './manifest-file.js';
 import { outputSegments } from './output-path.js';
+import { PastMonths } from './past-months.js';
 import { recoverFolder } from './recovery.js';
 
 export interface OutputFile {
@@ -21,6 +22,7 @@ export interface OutputFile {
 /** One output folder: its files, and what is known of them. */
 export class OutputFolder {
   readonly manifest: ManifestFile;
+  readonly past: PastMonths;
   readonly hashes = new FileHashes();
   #recovery: Promise<void> | undefined;
 
@@ -30,6 +32,7 @@ export class OutputFolder {
     readonly onMoved: () => void,
   ) {
     this.manifest = new ManifestFile(root);
+    this.past = new PastMonths(this);
   }
 
   /** Comes before everything else. It looks for unfinished changes once, and again after a change has failed. */

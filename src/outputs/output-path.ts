@@ -24,6 +24,9 @@ export function outputSegments(path: string): string[] {
   return segments;
 }
 
+/** Earlier versions and what was deleted lie where no output path leads. */
+export const isArchived = (path: string): boolean => path.startsWith('deleted/');
+
 export function isOutputPath(path: string): boolean {
   try {
     return outputSegments(path).length > 0;

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { OutputAttributionSchema, OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
 import type { OutputWriteSchema } from '../contracts/outputs/output-write.js';
-import { OutputStore } from './service.js';
+import { OutputStore } from './output-store.js';
 import type { WriteOptions } from './write.js';
 
 export const byUser: OutputAttributionSchema = { source: 'user', agentId: null, executionId: null };

@@ -2,8 +2,8 @@ import { extname } from 'node:path';
 import { Refusal } from '../contracts/operation.js';
 import type { OutputPreviewResultSchema, OutputPreviewSchema } from '../contracts/outputs/output-reading.js';
 import type { OutputAttributionSchema, OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
+import { Held } from '../kernel/held.js';
 import { sha256 } from '../kernel/json.js';
-import { CursorTable } from '../kernel/pages.js';
 import { FileRefused, readRegularFile } from '../kernel/regular-file.js';
 import { MAX_BINARY_OUTPUT_BYTES } from './limits.js';
 import { missingFile, type OutputFolder } from './output-folder.js';
@@ -42,12 +42,12 @@ const CHUNK_BYTES = 4_096;
 /** The bytes of files that a window can show, in chunks of one and the same version. */
 export class Previews {
   /** Each holds a whole file. */
-  readonly #snapshots = new CursorTable<Snapshot>(8);
+  readonly #snapshots = new Held<Snapshot>({ count: 8 });
 
   async preview(folder: OutputFolder, input: OutputPreviewSchema): Promise<OutputPreviewResultSchema> {
     const { path, offset } = input;
     const { path: absolute } = await folder.find(path);
-    const cursor = input.cursor ?? this.#snapshots.issue(await takeSnapshot(folder, path, absolute, offset));
+    const cursor = input.cursor ?? this.#snapshots.hold(await takeSnapshot(folder, path, absolute, offset));
     const snapshot = this.#snapshots.find(cursor);
     if (snapshot?.path !== path || snapshot.root !== folder.root)
       refuse('Preview expired or changed. Reload the file.');

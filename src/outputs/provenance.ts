@@ -21,7 +21,7 @@ export async function connectionSources(
   const asked = new Set(paths.map(folded));
   const named = Array.from(files).filter(([key]) => placesOf(folded(key)).some((place) => asked.has(place)));
   return mergeConnectionSources(
-    [],
+    asked.has('') ? await folder.past.connectionSources() : [],
     named.flatMap(([, { attribution }]) => attribution.connectionSources ?? []),
   );
 }
@@ -32,7 +32,7 @@ export async function publishedFiles(
   paths: readonly string[],
 ): Promise<readonly OutputWriteResultSchema[]> {
   const manifest = await folder.manifest.read();
-  return paths.flatMap((path) => manifest.named(path));
+  return [...paths.flatMap((path) => manifest.named(path)), ...(await folder.past.versions(paths))];
 }
 
 /** The path itself and those of all folders above it: "", "a", "a/b" for "a/b". */

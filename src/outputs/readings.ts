@@ -9,7 +9,8 @@ import type {
 } from '../contracts/outputs/output-listing.js';
 import type { OutputReadResultSchema, OutputReadSchema } from '../contracts/outputs/output-reading.js';
 import { jsonBytes } from '../contracts/request.js';
-import { CursorTable, listPage, textIdentity, textPage } from '../kernel/pages.js';
+import { Held } from '../kernel/held.js';
+import { listPage, textIdentity, textPage } from '../kernel/pages.js';
 import { Recent } from '../kernel/recent.js';
 import { readOutputText } from './content.js';
 import { agentGroups, allFiles, directoryEntries } from './listing.js';
@@ -45,7 +46,7 @@ const PAGE_CHARS = 700;
 
 /** Lists and texts in pages. The later ones show what was there at the first, whatever has been written since. */
 export class Readings {
-  readonly #places = new CursorTable<Place>(2_048, { maxBytes: 50_000_000, contentOf });
+  readonly #places = new Held<Place>({ maxBytes: 50_000_000, contentOf });
   /** So that a file whose beginning is read again and again is held once. */
   readonly #texts = new Recent<string, TextSnapshot>(16);
 
@@ -125,7 +126,7 @@ export class Readings {
   }
 
   #end(place: Place, nextOffset: number | null): { nextCursor: string | null; complete: boolean } {
-    const nextCursor = nextOffset === null ? null : this.#places.issue({ ...place, offset: nextOffset });
+    const nextCursor = nextOffset === null ? null : this.#places.hold({ ...place, offset: nextOffset });
     return { nextCursor, complete: nextCursor === null };
   }
 }

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
 import { sha256 } from '../kernel/json.js';
 import { byAgent, byUser, OutputLab } from './output-store.fixture.js';
-import { OutputStore } from './service.js';
+import { OutputStore } from './output-store.js';
 
 let lab: OutputLab;
 beforeEach(async () => {
@@ -190,21 +190,14 @@ test('reports grow by parts of the same source', async () => {
   });
 });
 
-test('a full manifest takes no new request but answers the old ones, and a damaged one is left alone', async () => {
-  const first = await lab.write('a.md', '1', { requestId: 'k' });
-  const manifest = await lab.manifest();
-  const receipts = Array.from({ length: 9_999 }, (_, index) => [`old ${index}`, manifest.receipts.k]);
-  const full = JSON.stringify({ ...manifest, receipts: { k: manifest.receipts.k, ...Object.fromEntries(receipts) } });
+test('a damaged manifest is left alone', async () => {
+  await lab.write('a.md', '1');
+  const good = await lab.text('.ruravo/manifest.json');
   const place = join(lab.root, '.ruravo', 'manifest.json');
-  await writeFile(place, full);
-  expect(await lab.write('a.md', '1', { requestId: 'k' })).toEqual(first);
-  await expect(lab.write('b.md', '1')).rejects.toThrow('10000 write-receipt limit');
-  expect(await lab.keep('run/result.md', '1')).toMatchObject({ path: 'run/result.md' });
-
-  await writeFile(place, full.slice(0, -1));
+  await writeFile(place, good.slice(0, -1));
   await expect(lab.write('b.md', '1')).rejects.toThrow('Restore .ruravo/manifest.json');
-  expect(await lab.text('.ruravo/manifest.json')).toBe(full.slice(0, -1));
-  await writeFile(place, JSON.stringify(manifest));
+  expect(await lab.text('.ruravo/manifest.json')).toBe(good.slice(0, -1));
+  await writeFile(place, good);
   expect(await lab.write('b.md', '1')).toMatchObject({ path: 'b.md' });
 });
 

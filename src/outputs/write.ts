@@ -14,7 +14,7 @@ import { composedContent, readOutputText } from './content.js';
 import { MAX_BINARY_OUTPUT_BYTES, MAX_FILE_BYTES } from './limits.js';
 import type { Manifest, ReceiptSchema } from './manifest.js';
 import type { OutputFolder } from './output-folder.js';
-import { outputSegments } from './output-path.js';
+import { isArchived, outputSegments } from './output-path.js';
 import { publishVersion } from './version.js';
 
 export interface WriteOptions {
@@ -37,7 +37,9 @@ export interface GeneratedContent extends Content {
   readonly identity: unknown;
 }
 
+/** In the manifest, which is written anew with each change. */
 const MAX_RECEIPTS = 10_000;
+const MAX_FILES_OF_A_RUN = 300;
 
 /** The request with the path at which its file will be. Refuses places that nobody may write to. */
 export function withFinalPath(request: OutputWriteSchema): OutputWriteSchema {
@@ -59,8 +61,9 @@ export async function writeOutput(
   const { path: target, entry } = await folder.find(path, true);
   const manifest = await folder.manifest.read();
   const fingerprint = fingerprintOf(request, attribution, generated);
-  const known = requestId === undefined ? undefined : receiptOf(manifest, requestId, fingerprint);
+  const known = requestId === undefined ? undefined : await receiptOf(folder, requestId, fingerprint);
   if (known) return { result: known.result, isNew: false };
+  if (!entry) requireShare(manifest, attribution);
   if (generated && entry && (!entry.isFile() || entry.size > MAX_BINARY_OUTPUT_BYTES)) {
     throw new Refusal('OUTPUT_WRITE_FAILED', 'Existing binary output must be a regular file up to 10 MiB.');
   }
@@ -80,6 +83,7 @@ export async function writeOutput(
     const standing = await folder.verified(manifest, { path, absolute: target, entry: previous });
     if (standing?.sha256 === digest) return { result: standing, isNew: false };
   }
+  if (requestId !== undefined && manifest.receipts.size >= MAX_RECEIPTS) await folder.past.takeOldest(manifest);
   const revision = randomUUID();
   const diagnostics = isDiagnosed ? diagnosticsOf(content) : undefined;
   const result = OutputWriteResultSchema.parse({
@@ -97,17 +101,28 @@ export async function writeOutput(
   return { result, isNew: true };
 }
 
-/** Undefined for a new request that can be taken. */
-function receiptOf({ receipts }: Manifest, requestId: string, fingerprint: string): ReceiptSchema | undefined {
-  const receipt = receipts.get(requestId);
+/** Undefined for a new request. */
+async function receiptOf(
+  { manifest, past }: OutputFolder,
+  requestId: string,
+  fingerprint: string,
+): Promise<ReceiptSchema | undefined> {
+  const receipt = (await manifest.read()).receipts.get(requestId) ?? (await past.receipt(requestId));
   if (receipt && receipt.fingerprint !== fingerprint) {
     throw new Refusal('INVALID_REQUEST', 'This output request key already belongs to different content.');
   }
-  if (!receipt && receipts.size >= MAX_RECEIPTS) {
-    const detail = `This output folder has reached its ${MAX_RECEIPTS} write-receipt limit.`;
-    throw new Refusal('OUTPUT_WRITE_FAILED', detail);
-  }
   return receipt;
+}
+
+/** A run that has lost its way would fill the folder. */
+function requireShare({ files }: Manifest, { source, executionId }: OutputAttributionSchema): void {
+  if (source !== 'agent' || executionId === null) return;
+  const made = Array.from(files).filter(
+    ([path, file]) => file.attribution.executionId === executionId && !isArchived(path),
+  );
+  if (made.length < MAX_FILES_OF_A_RUN) return;
+  const detail = `This run has published ${MAX_FILES_OF_A_RUN} files, and no run makes more. Change one of them, or ask the user to delete what is not needed.`;
+  throw new Refusal('OUTPUT_WRITE_FAILED', detail);
 }
 
 const textContent = (path: string, text: string): Content => ({

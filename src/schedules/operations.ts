@@ -11,11 +11,11 @@ export interface ScheduleHandlerServices {
 
 export const scheduleHandlers = ({ schedules, agents }: ScheduleHandlerServices) =>
   serve(family, {
-    'schedules.create': async (config) => {
+    'schedules.create': async (config, _refuse, { agent }) => {
       await agents.get(config.agentId).catch(explain);
-      return schedules.create(config).catch(explain);
+      return schedules.create(config, agent).catch(explain);
     },
-    'schedules.update': (request) => schedules.update(request).catch(explain),
+    'schedules.update': (request, _refuse, { agent }) => schedules.update(request, agent).catch(explain),
     'schedules.list': () => schedules.list().catch(explain),
     'schedules.inspect': ({ scheduleId, includeRuns }) => schedules.inspect(scheduleId, includeRuns).catch(explain),
     'schedules.runs': (page) => schedules.history(page).catch(explain),

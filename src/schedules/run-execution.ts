@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { failedWith } from '../kernel/errors.js';
 import { cutText } from '../kernel/text.js';
 import type { Claim } from './due-runs.js';
+import { plannerOf } from './planner.js';
 import type { ServiceParts } from './service-parts.js';
 import { collectionOf, noted, type Run, withRuns } from './state.js';
 
@@ -23,8 +24,9 @@ export async function executeRun(
 
   let failure: string | null = null;
   try {
-    const collection = collectionOf(await store.access((file) => file.read(), workspace));
-    await work.run({ schedule, run, collection, signal, onProgress });
+    const state = await store.access((file) => file.read(), workspace);
+    const planner = plannerOf(state, schedule.id);
+    await work.run({ schedule, run, planner, collection: collectionOf(state), signal, onProgress });
   } catch (error) {
     failure = (error instanceof Error && cutText(error.message, { units: MAX_FAILURE })) || 'Execution failed.';
   }

@@ -88,6 +88,19 @@ test('a clock that was wrong for a while does not silence a schedule, and nothin
   expect(await runsAfter('2024-01-01T02:00:00Z')).toBe(3);
 });
 
+test.each(['whileRemovingConnection', 'whileSwitchingWorkspace'] as const)('nothing begins %s', async (change) => {
+  const lab = await ScheduledLab.open('2024-01-01T00:00:00Z');
+  const schedule = await lab.create({ firstRunAt: '2024-01-01T00:15:00Z' });
+  lab.start();
+  await lab.marks[change](async () => {
+    await lab.at('2024-01-01T00:15:00Z');
+    expect(await lab.runs(schedule)).toEqual([]);
+  });
+  await lab.look();
+  await lab.begun(0);
+  expect(await lab.runs(schedule)).toMatchObject([{ status: 'running' }]);
+});
+
 test('an agent does one thing after the other; what waits takes in later times', async () => {
   const lab = await ScheduledLab.open('2024-01-01T00:00:00Z');
   const late = await lab.create({ firstRunAt: '2024-01-01T03:00:00+01:00', intervalMinutes: 1 });
@@ -115,6 +128,23 @@ test('an agent does one thing after the other; what waits takes in later times',
   const stages = ['coalesced', 'coalesced', 'starting Agent', 'Agent running', 'publishing scheduled result'];
   expect(runs[0]?.progress.map(({ stage }) => stage)).toEqual(stages);
   expect(await lab.runs(other)).toMatchObject([{ status: 'succeeded' }]);
+});
+
+test('a task waits when somebody gives its agent other work in the same moment', async () => {
+  const lab = await ScheduledLab.open('2024-01-01T00:00:00Z');
+  lab.isQuick = true;
+  lab.rivals = 2;
+  const schedule = await lab.create({});
+  lab.start();
+  await lab.look();
+  await lab.idle();
+  expect(await lab.runs(schedule)).toMatchObject([{ status: 'succeeded' }]);
+
+  lab.rivals = Number.POSITIVE_INFINITY;
+  await lab.at('2024-01-01T01:00:00Z');
+  await lab.schedules.control({ scheduleId: schedule.id, action: 'stop' });
+  await lab.idle();
+  expect((await lab.runs(schedule))[0]).toMatchObject({ status: 'cancelled' });
 });
 
 test('an agent that cannot be asked for holds up nobody, and gets its task later', async () => {

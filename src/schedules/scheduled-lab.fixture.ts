@@ -4,11 +4,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { onTestFinished, vi } from 'vitest';
-import { createMarks } from '../agents/service.js';
+import { Marks } from '../agents/service.js';
+import { Refusal } from '../contracts/operation.js';
 import { ScheduleConfig, type ScheduleSchema, ScheduleUpdateSchema } from '../contracts/schedules/schedule.js';
 import type { ScheduleRunSchema, ScheduleRunSummarySchema } from '../contracts/schedules/schedule-run.js';
 import type { ScheduleRunPageSchema } from '../contracts/schedules/schedules.js';
-import { AgentStoreError } from '../kernel/errors.js';
 import { type ScheduleServices, Schedules } from './service.js';
 
 type Settings = Partial<ScheduleConfig>;
@@ -23,6 +23,8 @@ export class ScheduledLab {
   readonly archived = new Set<string>();
   readonly broken = new Set<string>();
   isQuick = false;
+  /** How often somebody else is a moment faster when an agent is to start. */
+  rivals = 0;
   /** What agents were told, in order. */
   readonly tasks: { agentId: string; prompt: string; executionId: string }[] = [];
   /** What became of their work. */
@@ -32,6 +34,7 @@ export class ScheduledLab {
   /** What the output folder does with files. */
   disk: 'sound' | 'full' | 'stuck' = 'sound';
   readonly ended: string[] = [];
+  readonly marks = new Marks((agentId) => this.busy.has(agentId) || this.#isWorking(agentId));
   schedules: Schedules;
   #generation = 0;
 
@@ -139,9 +142,9 @@ export class ScheduledLab {
       living(() => this.#answer(operation, input));
     return {
       ask: ask as ScheduleServices['ask'],
-      marks: createMarks(),
-      runtime: { isBusy: (agentId = '') => this.busy.has(agentId) || this.#isWorking(agentId) },
+      marks: this.marks,
       agents: { get: async (id) => this.#agent(id) },
+      connections: { list: () => [], applicationBindings: () => [] },
       records: { find: async () => ({}) as never },
       store: { workspace: () => this.workspace, outputPlace: () => ({ workspace: this.workspace, configured: null }) },
       outputs: {
@@ -160,13 +163,14 @@ export class ScheduledLab {
   }
 
   #agent(id: string) {
-    if (this.broken.has(id)) throw new AgentStoreError('AGENT_STORAGE_FAILED');
+    if (this.broken.has(id)) throw new Refusal('AGENT_STORAGE_FAILED');
     return { id, archived: this.archived.has(id) } as never;
   }
 
   #answer(operation: string, input: Record<string, unknown>) {
     const executionId = String(input.executionId ?? randomUUID());
     if (operation === 'execution.start') {
+      if (this.rivals-- > 0) throw new Refusal('EXECUTION_BUSY');
       const { target, prompt } = input as { target: { id: string }; prompt: string };
       this.tasks.push({ agentId: target.id, prompt, executionId });
       this.outcomes.set(executionId, this.isQuick ? 'succeeded' : 'running');

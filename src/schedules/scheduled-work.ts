@@ -1,18 +1,16 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { AgentStore, Marks } from '../agents/service.js';
+import { findAdvantage, type Marks, type ReachServices } from '../agents/service.js';
+import { Refusal } from '../contracts/operation.js';
 import type { CollectionSettingsSchema, ScheduleSchema } from '../contracts/schedules/schedule.js';
-import type { AgentRuntime } from '../executions/service.js';
-import { AgentStoreError } from '../kernel/errors.js';
 import { type Ask, explained } from './ask.js';
+import type { PlannerSchema } from './planner.js';
 import { refused } from './refusals.js';
 import { type ReportServices, writeRunReport } from './run-report.js';
 import { scheduledTask } from './scheduled-task.js';
 import type { Run } from './state.js';
 
-export interface WorkServices extends ReportServices {
-  readonly agents: Pick<AgentStore, 'get'>;
+export interface WorkServices extends ReportServices, ReachServices {
   readonly marks: Marks;
-  readonly runtime: Pick<AgentRuntime, 'isBusy'>;
   /** Hears of every run that has ended. */
   readonly onRunEnded: (run: Run) => void;
 }
@@ -20,6 +18,7 @@ export interface WorkServices extends ReportServices {
 export interface Assignment {
   readonly schedule: ScheduleSchema;
   readonly run: Run;
+  readonly planner: PlannerSchema;
   /** What schedules in agent mode collect. */
   readonly collection: CollectionSettingsSchema;
   readonly signal: AbortSignal;
@@ -37,18 +36,17 @@ export class ScheduledWork {
   }
 
   isAgentBusy(agentId: string): boolean {
-    const { marks, runtime } = this.services;
-    return marks.starting.has(agentId) || runtime.isBusy(agentId);
+    return !this.services.marks.admits('dueTask', agentId);
   }
 
   async canSchedule(agentId: string): Promise<boolean> {
     const { marks, agents } = this.services;
     if (marks.switchingWorkspace || marks.removingConnection) return false; // no execution could start now
-    if (marks.deleting.has(agentId) || marks.organizing.has(agentId)) return false;
+    if (!marks.admits('schedule', agentId)) return false;
     try {
       return !(await agents.get(agentId)).archived;
     } catch (error) {
-      if (error instanceof AgentStoreError && error.code === 'AGENT_NOT_FOUND') return false;
+      if (error instanceof Refusal && error.code === 'AGENT_NOT_FOUND') return false;
       throw error;
     }
   }
@@ -59,17 +57,20 @@ export class ScheduledWork {
   }
 
   /** Has the agent do the task. Fails when it does not succeed. */
-  async run({ schedule, run, collection, signal, onProgress }: Assignment): Promise<void> {
+  async run({ schedule, run, planner, collection, signal, onProgress }: Assignment): Promise<void> {
     const { agentId } = schedule;
     const task = scheduledTask(schedule, run.scheduledFor, agentId === 'daily-manager' ? collection : undefined);
     if (signal.aborted) throw cancelled();
     await onProgress('starting Agent');
-    let outcome = await this.#ask('execution.start', {
+    await this.#refuseAdvantage(agentId, planner);
+    const request = {
       target: { id: agentId, name: agentId, kind: 'agent' },
       intent: 'activation',
       activationScope: `schedule:${schedule.id}`,
       prompt: `${task}\n${deliveryRule(run)}`,
-    });
+    } as const;
+    const behind = { actsForUser: planner.agentId === undefined, handoffSources: planner.connectionSources };
+    let outcome = await this.#whenFree(agentId, signal, () => this.#ask('execution.start', request, behind));
     const { id: executionId } = outcome;
     await onProgress('Agent running', { executionId });
     while (outcome.status === 'running') {
@@ -84,6 +85,32 @@ export class ScheduledWork {
       throw new Error(`Agent ${outcome.status}: ${outcome.failure?.code ?? 'unknown'}; inspect execution record.`);
     }
     await onProgress('publishing scheduled result');
+  }
+
+  /** Somebody can have given the agent other work since the loop has found it free. */
+  async #whenFree<Started>(agentId: string, signal: AbortSignal, start: () => Promise<Started>): Promise<Started> {
+    for (;;) {
+      try {
+        return await start();
+      } catch (error) {
+        const refusal = error instanceof Refusal ? error : (error as Error).cause;
+        const code = refusal instanceof Refusal ? refusal.code : undefined;
+        const isEarly = code === 'EXECUTION_BUSY' || (code === 'AGENT_CONFLICT' && this.isAgentBusy(agentId));
+        if (!isEarly) throw error;
+      }
+      await wait(LOOK_MS, undefined, { signal }).catch(() => {});
+      if (signal.aborted) throw cancelled();
+    }
+  }
+
+  /** The user can have given the agent more since another one has planned its task. */
+  async #refuseAdvantage(agentId: string, planner: PlannerSchema): Promise<void> {
+    if (planner.agentId === undefined || planner.administers) return;
+    const advantage = await findAdvantage(this.services, agentId, planner.agentId);
+    if (!advantage) return;
+    throw new Error(
+      `Another Agent has planned this task, and this one has ${advantage} by now. Save the schedule yourself to let it run.`,
+    );
   }
 
   /** Gives the run with what became of its files. */

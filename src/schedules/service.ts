@@ -1,4 +1,6 @@
 import type { AgentSchedules } from '../agents/service.js';
+import type { AgentRequestContext } from '../contracts/call.js';
+import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import type {
   CollectionSettingsSchema,
   ScheduleConfig,
@@ -11,8 +13,10 @@ import type {
   ScheduleHistorySchema,
   ScheduleRunInspectSchema,
 } from '../contracts/schedules/schedules.js';
+import type { Ground, Opened } from '../kernel/roster.js';
 import { cutText } from '../kernel/text.js';
 import { ActiveRuns } from './active-runs.js';
+import { type PlannerSchema, plannerOf, withPlanner } from './planner.js';
 import { beingDeleted, refused } from './refusals.js';
 import { historyPage, latestRuns, runPage } from './run-history.js';
 import { findSchedule, refuseCollection, refuseTwoSources, updated, withCreated } from './schedule-changes.js';
@@ -22,13 +26,26 @@ import { deleteAgentSchedules, deleteSchedule } from './schedule-removal.js';
 import { keyOf, ScheduleStore } from './schedule-store.js';
 import { ScheduledWork, type WorkServices } from './scheduled-work.js';
 import type { ServiceParts } from './service-parts.js';
-import { collectionOf, isRunning, type Run, withSchedules } from './state.js';
+import { collectionOf, isRunning, type Run, type State, withSchedules } from './state.js';
 
 export type { Ask } from './ask.js';
 
 export interface ScheduleServices extends WorkServices {
   readonly store: WorkServices['store'] & { workspace(): string };
 }
+
+export interface Scheduling {
+  /** What agents do at set times. */
+  readonly schedules: Schedules;
+}
+
+export const openSchedules = ({ roster }: Ground, services: ScheduleServices): Opened<Scheduling> => ({
+  schedules: roster.add('schedules', new Schedules(services), {
+    close: (schedules) => schedules.close(),
+    holdsWorkspace: (schedules) => schedules.isBusy(),
+    isAtWork: (schedules) => schedules.isBusy(),
+  }),
+});
 
 /** Tasks that agents do at set times while the application is open, and what became of each time. */
 export class Schedules implements AgentSchedules {
@@ -59,18 +76,23 @@ export class Schedules implements AgentSchedules {
     return this.#parts.active.size > 0 || this.#parts.deleting.size > 0;
   }
 
-  create(config: ScheduleConfig): Promise<ScheduleSchema> {
+  /** `agent` is the run that plans it; without one, the user does. */
+  create(config: ScheduleConfig, agent?: AgentRequestContext): Promise<ScheduleSchema> {
     const { store, work, deleting } = this.#parts;
     return store.access(async (file) => {
       if (deleting.has(keyOf(file.workspace, config.id))) throw beingDeleted();
       refuseTwoSources(config);
       await work.requireSchedulable(config.agentId);
       refuseCollection(config);
-      return findSchedule(await file.revise((state) => withCreated(state, config)), config.id);
+      const create = (state: State) => {
+        const next = withCreated(state, config);
+        return next === state ? state : withPlanner(next, config.id, agent);
+      };
+      return findSchedule(await file.revise(create), config.id);
     });
   }
 
-  update(request: ScheduleUpdateSchema): Promise<ScheduleSchema> {
+  update(request: ScheduleUpdateSchema, agent?: AgentRequestContext): Promise<ScheduleSchema> {
     const { store, work, active, deleting } = this.#parts;
     const { scheduleId, expectedRevision, agentId } = request;
     return store.access(async (file) => {
@@ -83,7 +105,7 @@ export class Schedules implements AgentSchedules {
       refuseTwoSources(request);
       refuseCollection(request);
       const next = updated(schedule, request, Date.now());
-      await file.revise((state) => withSchedules(state, [next]));
+      await file.revise((state) => withPlanner(withSchedules(state, [next]), scheduleId, agent));
       return next;
     });
   }
@@ -148,6 +170,20 @@ export class Schedules implements AgentSchedules {
     });
     const ids = await named.catch(() => []); // a damaged state is told of elsewhere, and must not hide the outputs
     return [...new Set(ids)].filter((id) => !agentIds.has(id));
+  }
+
+  /** Whose task a schedule is, and whose account data can be in it; undefined when there is none. */
+  async ownersOf(scheduleId: string): Promise<({ readonly schedule: ScheduleSchema } & PlannerSchema) | undefined> {
+    const state = await this.#parts.store.access((file) => file.read());
+    const schedule = state.schedules.find(({ id }) => id === scheduleId);
+    return schedule && { schedule, ...plannerOf(state, scheduleId) };
+  }
+
+  /** The accounts whose data can be in the tasks of all schedules, or of one. */
+  async connectionSources(scheduleId?: string): Promise<ConnectionBindingsSchema> {
+    const { planners = {} } = await this.#parts.store.access((file) => file.read());
+    const shown = Object.entries(planners).filter(([id]) => scheduleId === undefined || id === scheduleId);
+    return shown.map(([, planner]) => planner.connectionSources).reduce(mergeConnectionSources, []);
   }
 
   async hasRun(scheduleId: string, executionId: string): Promise<boolean> {

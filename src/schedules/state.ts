@@ -1,6 +1,8 @@
 import { z } from 'zod';
+import { UuidSchema } from '../contracts/identifiers.js';
 import { CollectionSettingsSchema, MAX_SCHEDULES, ScheduleSchema } from '../contracts/schedules/schedule.js';
 import type { ScheduleRunSchema } from '../contracts/schedules/schedule-run.js';
+import { PlannerSchema } from './planner.js';
 
 /** A run with what only the scheduler reads of it. */
 export type Run = ScheduleRunSchema & {
@@ -13,6 +15,8 @@ export const StateSchema = z.looseObject({
   version: z.literal(1),
   schedules: z.array(ScheduleSchema).max(MAX_SCHEDULES),
   runs: z.array(z.custom<Run>((run) => typeof run === 'object' && run !== null)),
+  /** By the id of the schedule. Those from before this was kept are the user's. */
+  planners: z.record(UuidSchema, PlannerSchema).optional(),
   /** What existing schedules of the daily manager collect. */
   collection: z.unknown().optional(),
 });

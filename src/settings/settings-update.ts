@@ -4,19 +4,21 @@ import type { SettingsStore } from './service.js';
 
 export interface SettingsServices {
   readonly store: SettingsStore;
-  /** While it is set, nothing begins that works in the workspace folder. */
-  readonly marks: { switchingWorkspace: boolean };
+  /** Meanwhile nothing begins that works in the workspace folder. */
+  readonly marks: { whileSwitchingWorkspace<Result>(work: () => Promise<Result>): Promise<Result> };
   /** Whether something works in the workspace folder, which it would lose. */
   readonly isWorkspaceBusy: () => boolean;
   /** Makes another workspace folder ready. */
   readonly agents: { bootstrap(folder: string): Promise<unknown> };
   readonly schedules: { isBusy(): boolean };
   readonly runtime: { stopCacheWarming(): void };
+  /** Keeps an analysis of the workspace's logs in memory. */
+  readonly syslog: { clear(): void };
 }
 
 /** Saves the patch. Another workspace must be idle before, and has its agents ready when anybody first sees it. */
 export async function updateSettings(services: SettingsServices, patch: SettingsPatchSchema): Promise<SettingsSchema> {
-  const { store, marks, isWorkspaceBusy, schedules, runtime } = services;
+  const { store, marks, isWorkspaceBusy, schedules, runtime, syslog } = services;
   if (schedules.isBusy() && ('workspaceDirectory' in patch || 'outputDirectory' in patch)) {
     const detail = 'Wait for or cancel scheduled work before changing its workspace or output folder.';
     throw new Refusal('EXECUTION_BUSY', detail);
@@ -27,17 +29,15 @@ export async function updateSettings(services: SettingsServices, patch: Settings
     throw new Refusal('EXECUTION_BUSY', 'Stop active work before switching workspace.', ['workspaceDirectory']);
   }
 
-  if (switches) marks.switchingWorkspace = true;
+  const save = () => store.update(patch, (next) => prepareWorkspace(services, store.workspace(next)));
   try {
-    const saved = await store.update(patch, (next) => prepareWorkspace(services, store.workspace(next)));
+    const saved = await (switches ? marks.whileSwitchingWorkspace(save).finally(() => syslog.clear()) : save());
     if (switches || patch.cache) runtime.stopCacheWarming();
     return saved;
   } catch (error) {
     if (error instanceof Refusal) throw error;
     console.error('The settings were not saved:', error);
     throw new Refusal('SAVE_FAILED');
-  } finally {
-    if (switches) marks.switchingWorkspace = false;
   }
 }
 

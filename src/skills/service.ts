@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { ResourceSelectionSchema } from '../contracts/agents/resource-selection.js';
+import { type Ground, type Opened, quiet } from '../kernel/roster.js';
 import type { SystemSecrets } from './credentials/credential-secrets.js';
 import { SkillCredentials } from './credentials/skill-credentials.js';
 import { resolveSkillsRuntimeContext, type SkillsEnvironment } from './credentials/skills-environment.js';
@@ -10,6 +11,24 @@ import { PiPlugins } from './plugins/pi-plugins.js';
 import { shippedPlugins } from './plugins/shipped-plugins.js';
 
 export type { PluginCopy } from './plugins/pi-plugins.js';
+
+/** All that the user has given to every agent, in parts. */
+export interface Equipment {
+  readonly skills: Skills;
+  /** The skills that the user keeps for all agents. */
+  readonly library: SkillLibrary;
+  /** The packages that the user has installed for the agent runtime. */
+  readonly plugins: PiPlugins;
+}
+
+export function openSkills({ directory, roster }: Ground, secrets: SystemSecrets): Opened<Equipment> {
+  const skills = roster.add('skills', new Skills(directory, secrets), {
+    close: (skills) => skills.settled(),
+    holdsWorkspace: null,
+    isAtWork: null,
+  });
+  return { skills, library: quiet(skills.library), plugins: quiet(skills.plugins) };
+}
 
 /** What the user has given to all agents: skills, the credentials that they sign in with, and packages. */
 export class Skills {

@@ -8,6 +8,7 @@ import type { PiCoding } from './coding/pi-coding.js';
 import type { Exchanges } from './exchanges.js';
 import { createBasicTools } from './tools/basic-tools.js';
 import { createRuruvevevTool, type InvokeOperation } from './tools/operation-tool.js';
+import type { OwnTool } from './tools/own-tool.js';
 import { createRenderUiTool } from './tools/render-ui.js';
 import { ResourceSnapshot } from './tools/resource-snapshot.js';
 import { createWriteOutputTool } from './tools/write-output.js';
@@ -31,12 +32,11 @@ export function agentTools(
     return envelope;
   };
   const files = { authorize: exchanges.authorizeFileRead, dataDirectory, hasTool };
+  const own: OwnTool[] = [createRuruvevevTool(invoke), createWriteOutputTool(exchanges), createRenderUiTool(exchanges)];
   const tools: Tool[] = [
     ...(coding?.tools(snapshot) ?? createBasicTools(context, files, snapshot)),
     ...(context.bash && !coding ? [createConfinedBashTool(context, dataDirectory)] : []),
-    createRuruvevevTool(invoke),
-    createWriteOutputTool(exchanges),
-    createRenderUiTool(exchanges),
+    ...own,
   ];
   return tools;
 }
@@ -50,6 +50,16 @@ export async function accountTools(
   if (ofTask.length === 0) return [];
   const { createConnectorTools } = await import('./tools/connector-tools.js');
   return createConnectorTools(ofTask, invokeOperation);
+}
+
+/** What the agent's product skills bring along. Their contracts take time to load, and few agents have them. */
+export async function skillTools(
+  { resources }: Pick<AgentContext, 'resources'>,
+  { invokeOperation }: Pick<Exchanges, 'invokeOperation'>,
+): Promise<Tool[]> {
+  if (!Object.hasOwn(resources, 'predefine-skills/query-site-history/SKILL.md')) return [];
+  const { createHistoryTools } = await import('./tools/history-tools.js');
+  return createHistoryTools(invokeOperation);
 }
 
 /** What of the tools at hand the agent may use as it is configured. Runs for the application itself have none. */

@@ -25,6 +25,7 @@ export class Exchanges {
   readonly #previews: Table<Envelope> = new Map();
   readonly #fileAccess: Table<boolean> = new Map();
   readonly #disclosures: Table<boolean> = new Map();
+  readonly #webAccess: Table<boolean> = new Map();
 
   constructor(private readonly active: () => Pick<ActiveExecution, 'executionId' | 'aborted' | 'send'> | undefined) {}
 
@@ -66,9 +67,18 @@ export class Exchanges {
   readonly authorizeDisclosure = (destination: ModelDestinationSchema): Promise<boolean> =>
     this.#question(this.#disclosures, { type: 'disclosure_request', callId: randomUUID(), destination });
 
+  /** Whether the execution knows of no account data, so that it may open any address. */
+  readonly authorizeAnyAddress = (): Promise<boolean> =>
+    this.#question(this.#webAccess, { type: 'web_access_request', callId: randomUUID() });
+
   receive(reply: Reply): void {
     if ('allowed' in reply) {
-      settle(reply.type === 'file_access_result' ? this.#fileAccess : this.#disclosures, reply, reply.allowed);
+      const tables = {
+        file_access_result: this.#fileAccess,
+        disclosure_result: this.#disclosures,
+        web_access_result: this.#webAccess,
+      };
+      settle(tables[reply.type], reply, reply.allowed);
     } else {
       const tables = {
         operation_result: this.#operations,
@@ -81,7 +91,7 @@ export class Exchanges {
 
   /** Operations and outputs wait on, until the session stops their tools: the model is told to look at the effects. */
   stop(): void {
-    for (const table of [this.#previews, this.#fileAccess, this.#disclosures]) {
+    for (const table of [this.#previews, this.#fileAccess, this.#disclosures, this.#webAccess]) {
       for (const pending of [...table.values()]) pending.stop();
     }
   }

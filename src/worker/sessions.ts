@@ -1,4 +1,5 @@
 import { mkdir } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import { type AgentSession, createAgentSession, type Model, SessionManager, SettingsManager } from '@ulmira/pi-runtime';
 import { isCodemodeEnabled } from '../contracts/agents/agent-configuration.js';
 import type { AgentContext } from '../contracts/agents/agent-context.js';
@@ -6,8 +7,9 @@ import { TRANSPORT_DIAGNOSTIC } from '../contracts/executions/analysis.js';
 import type { StartRequest, WorkerEvent } from '../contracts/executions/worker-messages.js';
 import type { CacheSettingsSchema } from '../contracts/models/cache.js';
 import type { ModelProfileSchema } from '../contracts/models/provider.js';
+import { isInside } from '../kernel/canonical-path.js';
 import type { ActiveExecution } from './active-execution.js';
-import { accountTools, agentTools, chooseTools } from './agent-tools.js';
+import { accountTools, agentTools, chooseTools, skillTools } from './agent-tools.js';
 import { preparePiCoding } from './coding/pi-coding.js';
 import { Conversation } from './conversation.js';
 import type { Credentials } from './credentials.js';
@@ -15,6 +17,7 @@ import { bindConnectionTransport } from './disclosure-guard.js';
 import type { WorkerEnvironment } from './environment.js';
 import type { Exchanges } from './exchanges.js';
 import { extensionInterface } from './extension-interface.js';
+import { KnownAddresses } from './known-addresses.js';
 import type { Models } from './models.js';
 import { createRuravoResourceLoader } from './prompt/resource-loader.js';
 import { layRequests } from './request-layers.js';
@@ -45,11 +48,14 @@ export interface SessionParts {
 /** The model session of the worker: one at a time, made anew for every execution of an agent. */
 export class Sessions {
   readonly conversation = new Conversation();
+  /** Those that the execution knows. */
+  addresses: KnownAddresses;
   #current: Current | undefined;
   #workspace: string;
 
   constructor(private readonly parts: SessionParts) {
     this.#workspace = parts.environment.workspace;
+    this.addresses = new KnownAddresses(parts.exchanges.authorizeAnyAddress);
   }
 
   get session(): AgentSession | undefined {
@@ -97,11 +103,17 @@ export class Sessions {
       ? await preparePiCoding(context, context.coding, cache, active()?.signal)
       : undefined;
     const { cwd, agentDir } = coding ?? { cwd: context?.cwd ?? this.#workspace, agentDir: environment.agentDir };
+    const sessionManager = context ? this.conversation.open(context) : SessionManager.inMemory(cwd);
+    const addresses = new KnownAddresses(exchanges.authorizeAnyAddress);
+    addresses.recall(sessionManager);
+    if (context?.usersWords !== undefined) addresses.hear(context.usersWords);
+    this.addresses = addresses;
     const resourceLoader = await createRuravoResourceLoader({
       cwd,
       agentDir,
       coding,
       context,
+      addresses,
       observe: (kind, value) =>
         active()?.trace(kind, kind === 'request' ? 'Model request' : 'Provider response metadata', value),
     });
@@ -110,8 +122,11 @@ export class Sessions {
     }
     const tools = context
       ? [
-          ...agentTools(context, exchanges, environment.dataDirectory, coding),
-          ...(await accountTools(context, exchanges)),
+          ...agentTools(context, exchanges, environment.dataDirectory, coding).map((tool) =>
+            tool.name === 'read' ? addresses.watched(tool, readsInputs(context)) : tool,
+          ),
+          ...(await accountTools(context, exchanges)).map((tool) => addresses.watched(tool)),
+          ...(await skillTools(context, exchanges)),
         ]
       : [];
     const { session } = await createAgentSession({
@@ -129,7 +144,7 @@ export class Sessions {
       agentDir,
       noTools: 'builtin',
       ...chooseTools(tools, context),
-      sessionManager: context ? this.conversation.open(context) : SessionManager.inMemory(cwd),
+      sessionManager,
       resourceLoader,
     });
     if (coding || isCodemodeEnabled(context) || context?.sharedPiPackages?.length) {
@@ -161,6 +176,15 @@ export class Sessions {
     current?.session.dispose();
   }
 }
+
+/** Whether a file was given by the user, where no agent can write. */
+const readsInputs =
+  ({ cwd, inputs, sharedOutputDirectory: outputs }: AgentContext) =>
+  ({ path }: Record<string, unknown>): boolean => {
+    const file = resolve(cwd, String(path));
+    const isWritable = isInside(cwd, file) || (outputs !== undefined && isInside(outputs, file));
+    return !isWritable && inputs.some((input) => isInside(resolve(cwd, input), file));
+  };
 
 function applySessionProfile(session: AgentSession, model: Model, { thinkingLevel }: ModelProfileSchema): void {
   if (session.model.provider !== model.provider || session.model.id !== model.id) session.setModel(model);

@@ -1,5 +1,6 @@
+import { type ActivityLabels, builtInTool } from '../contracts/agents/tools.js';
 import type { ActivitySchema } from '../contracts/executions/activity.js';
-import { knownTools, labelsOfOperations } from './activity-labels.js';
+import { operationLabels } from './operations.facts.js';
 
 /** What the user reads of a tool call while it runs, and what becomes of it. */
 export interface ToolActivity {
@@ -9,6 +10,8 @@ export interface ToolActivity {
   readonly failed: string;
 }
 
+const labelsOfOperations: ReadonlyMap<string, ActivityLabels> = new Map(operationLabels);
+
 /** The longest time that a command may take, in seconds. */
 const LONGEST_COMMAND = 300;
 
@@ -16,8 +19,8 @@ const readOperation = /\.(read|list|inspect|query|compare|describe|status|help|c
 const createOperation = /\.(save|write|create)$/;
 
 function categoryFor(tool: string, operation = ''): ToolActivity['category'] {
-  const known = knownTools.get(tool);
-  if (known) return known.category;
+  const known = builtInTool.get(tool)?.category;
+  if (known) return known;
   if (readOperation.test(`.${operation}`)) return 'read';
   return createOperation.test(`.${operation}`) ? 'create' : 'action';
 }
@@ -39,7 +42,7 @@ export function toolActivity(tool: string, args: unknown): ToolActivity {
   }
   const subject = operation ?? identifier(tool) ?? 'tool';
   const [running, succeeded, failed] = (operation && labelsOfOperations.get(operation)) ||
-    knownTools.get(tool)?.labels || [`Running ${subject}…`, `${subject} finished`, `${subject} failed`];
+    builtInTool.get(tool)?.labels || [`Running ${subject}…`, `${subject} finished`, `${subject} failed`];
   return { category, running, succeeded, failed };
 }
 

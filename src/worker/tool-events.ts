@@ -5,6 +5,7 @@ import { isInside } from '../kernel/canonical-path.js';
 import { sha256 } from '../kernel/json.js';
 import { cutText } from '../kernel/text.js';
 import type { ActiveExecution } from './active-execution.js';
+import { outputTools } from './prompt/completed-outputs.js';
 import { type ToolActivity, toolActivity, toolActivityOutcome, toolActivityResult } from './tool-activity.js';
 import { connectorOperations } from './tools/connector-operations.facts.js';
 
@@ -59,8 +60,7 @@ export class ToolEvents {
 
   /** Whether the user misses a result when the tool fails. Models also call tools that they only know by name. */
   #shows(toolName: string): boolean {
-    const isOutput = toolName === 'write_output' || toolName === 'render_ui';
-    return isOutput && this.session.agent.tools.some(({ name }) => name === toolName);
+    return outputTools.has(toolName) && this.session.agent.tools.some(({ name }) => name === toolName);
   }
 
   /** The path that was given, when it is one of the agent's own instructions or skills. */

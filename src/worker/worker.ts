@@ -59,6 +59,7 @@ export class Worker {
       case 'ui_preview_result':
       case 'file_access_result':
       case 'disclosure_result':
+      case 'web_access_result':
         this.#exchanges.receive(request);
         break;
       case 'cache_stop':
@@ -93,6 +94,7 @@ export class Worker {
     const active = this.#active;
     if (active?.executionId === executionId && !active.aborted) {
       active.hear(input);
+      this.#sessions.addresses.hear(input.text);
       return;
     }
     const receipt = { executionId, messageId, mode, status: 'rejected' } as const;

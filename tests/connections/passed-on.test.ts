@@ -184,3 +184,19 @@ test('what a run has not read to the end is forgotten with it', async () => {
   worker.say({ type: 'completed' });
   await expect.poll(goOn).toMatchObject({ error: { message: expect.stringContaining('result-unavailable') } });
 });
+
+test('a model that reviews an agent reads of its accounts as long as the user allows it', async () => {
+  const { data, id, provider, query, reader, begin, ended, revisionOf } = await openLibrary();
+  provider.script([query()], [{ text: 'It says magic.' }]);
+  await ended(await begin(reader));
+  const review = async () => {
+    provider.script([{ text: '{"reviewSummary":"Fine."}' }]);
+    await data('agents.improvements.evolve', { agentId: reader });
+    return provider.requests.at(-1)?.prompt;
+  };
+  expect(await review()).toContain('Output/Detail: It says magic.');
+  await data('connections.access.revoke', { id, expectedRevision: await revisionOf(id) });
+  const prompt = await review();
+  expect(prompt).toContain('Output/Detail: (left out');
+  expect(prompt).not.toContain('magic');
+});

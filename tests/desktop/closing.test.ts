@@ -27,8 +27,8 @@ test('closing the window ends an application that should not keep running', asyn
 });
 
 test('without a browser, or when it dies, only the window is missing', async () => {
-  const { application } = await startDesktop({ RURAVO_BROWSER: '/nowhere' });
-  const reason = 'RURAVO_BROWSER names /nowhere, which is not a program.';
+  const { application } = await startDesktop({ RURAVO_BROWSER: '/dev/null/nowhere' });
+  const reason = 'RURAVO_BROWSER names /dev/null/nowhere, which is not a program.';
   expect(await application.refusal('desktop.show')).toMatchObject({ message: expect.stringContaining(reason) });
   expect(application.output.split('\n').filter((line) => line === reason)).toHaveLength(1);
 

@@ -47,7 +47,7 @@ it('takes 32,768 bytes of input and no more', async () => {
   expect(await read(5_000_000)).toEqual(failure('INVALID_REQUEST', 'Input exceeds 32768 UTF-8 bytes.'));
 });
 
-it.each([['{'], ['--input-file', '/nowhere'], ['--input-file', '/']])(
+it.each([['{'], ['--input-file', '/dev/null/nowhere'], ['--input-file', '/']])(
   'refuses unreadable input: %s %s',
   async (...args) => {
     expect(await client(['call', 'app.status', ...args])).toEqual(

@@ -11,6 +11,7 @@ import {
   scriptedSession,
 } from '../../packages/pi-runtime/src/agent/scripted-session.fixture.js';
 import type { AgentStore } from '../../src/agents/agent-store.js';
+import { Marks } from '../../src/agents/marks.js';
 import { AgentSessions } from '../../src/agents/sessions/agent-sessions.js';
 import type { AgentRecordSchema } from '../../src/contracts/agents/agent.js';
 import type { AgentContext } from '../../src/contracts/agents/agent-context.js';
@@ -79,12 +80,7 @@ export class TalkingAgent {
 
   /** Everything that is not in a file is forgotten. */
   restart(): AgentSessions {
-    this.sessions = new AgentSessions(
-      this.#agents,
-      this.records,
-      () => this.isBusy,
-      () => this.now,
-    );
+    this.sessions = new AgentSessions(this.#agents, this.records, new Marks(() => this.isBusy), () => this.now);
     return this.sessions;
   }
 

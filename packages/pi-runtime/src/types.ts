@@ -69,6 +69,8 @@ export interface ToolCallPart {
   arguments: Record<string, unknown>;
   /** The answer reached its limit in the middle of the arguments, which are left out: there is nothing to run. */
   isCut?: true;
+  /** How the arguments begin when they are no JSON object. Then there is nothing to run either. */
+  unread?: string;
   meta?: ProviderMetadata;
 }
 

@@ -156,7 +156,7 @@ test('an agent of which much is left out can still be imported, and the preview 
   for (let count = 0; count < 320; count++) {
     const name = `${count}`.padEnd(200, 'x');
     await put(directory, `skills/${name}/a/.git/x`, '');
-    await symlink('/nowhere', join(directory, 'skills', name, 'link'));
+    await symlink('/dev/null/nowhere', join(directory, 'skills', name, 'link'));
   }
   const { path, bundle } = await exported(agentId);
   expect(bundle.notes.length).toBeLessThanOrEqual(100_000);
@@ -178,7 +178,7 @@ test('what comes from elsewhere is copied, and a package of a known name stays s
   other.files.push(bundleFile('plugins/0/more.js', ''));
   const changed = await writtenBundle(other);
   const coding = { projectDirectory: root, packages: [], skills: ['notes', 'other'], extensions: [] };
-  const inputs = [root, '/nowhere', 'work/a.csv'];
+  const inputs = [root, '/dev/null/nowhere', 'work/a.csv'];
   const review = await reviewed(changed, { plugins: ['plugins/0'], coding, inputs, bash: true });
   const second = await transfer.import({ path: changed, review }, 'second');
   const agent = await agents.get(second.agentId);
@@ -194,7 +194,7 @@ test('what comes from elsewhere is copied, and a package of a known name stays s
   for (const check of [
     'Plugin plug: same name, different content. Copied disabled;',
     `Input exists; confirm correct data/site: ${root}`,
-    'Input requires remapping: /nowhere',
+    'Input requires remapping: /dev/null/nowhere',
     'Relative input was not copied with working data; confirm: work/a.csv',
   ]) {
     expect(notes).toContain(`\n- ${check}`);

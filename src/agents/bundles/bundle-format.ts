@@ -2,8 +2,8 @@ import { z } from 'zod';
 import { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { AgentConfigurationSchema } from '../../contracts/agents/agent-configuration.js';
 import { DigestSchema, UuidSchema } from '../../contracts/identifiers.js';
+import { Refusal } from '../../contracts/operation.js';
 import { text } from '../../contracts/text.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 
 export const MAX_BUNDLE_BYTES = 128 * 2 ** 20;
 export const MAX_BUNDLE_FILES = 20_000;
@@ -78,8 +78,8 @@ export const AgentBundle = z
   );
 export type AgentBundle = z.output<typeof AgentBundle>;
 
-export const invalid = (detail: string, path?: string): AgentStoreError =>
-  new AgentStoreError('AGENT_INVALID', detail, path === undefined ? [] : [path]);
+export const invalid = (detail: string, path?: string): Refusal =>
+  new Refusal('AGENT_INVALID', detail, path === undefined ? [] : [path]);
 
 /** The same path, which leads nowhere but into the folder that it is joined to, on any system. */
 export function safePath(path: string): string {

@@ -1,7 +1,10 @@
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { AgentConfigurationSchema } from '../../contracts/agents/agent-configuration.js';
 import type { ConnectionBindingsSchema } from '../../contracts/connections/connection-bindings.js';
 import { isResourcePath } from '../../formats/agent-resources.js';
 import { builtinFor } from '../built-in-resources.js';
+import { ownResources } from '../own-resources.js';
+import { versionFolder } from '../version-folder.js';
 import type { TransferServices } from './agent-transfer.js';
 import { packTexts } from './bundle-contents.js';
 import type { PackRequest } from './pack-bundle.js';
@@ -9,7 +12,7 @@ import type { PackRequest } from './pack-bundle.js';
 /** Gathers what only the host knows of an agent; its files are read later. */
 export async function packRequest(services: TransferServices, agentId: string, path: string): Promise<PackRequest> {
   const agent = await services.agents.get(agentId);
-  const texts = builtinFor(agent);
+  const texts = agent.ownership === 'system' ? builtinFor(agent) : null;
   const fields = Object.keys(AgentConfigurationSchema.shape) as (keyof AgentConfigurationSchema)[];
   const config = AgentConfigurationSchema.parse(Object.fromEntries(fields.map((field) => [field, agent[field]])));
   const { resourceSelection: selection } = config;
@@ -18,12 +21,18 @@ export async function packRequest(services: TransferServices, agentId: string, p
     config,
     icon: agent.icon,
     connectionRequirements: agent.connectionRequirements,
-    directory: agent.directory,
+    directory: agent.harnessResources && !texts ? await improvedFiles(agent) : agent.directory,
     texts: texts && packTexts([...texts].filter(([path]) => isResourcePath(path))),
     skills: await skillsOf(services, selection?.skills ?? []),
     plugins: await pluginsOf(services, selection?.plugins ?? []),
     ...accountsOf(services, selection?.connections ?? config.connections ?? []),
   };
+}
+
+/** The folder in which an improved agent has the texts of its version and its other files together. */
+async function improvedFiles(agent: AgentRecordSchema): Promise<string> {
+  const { texts: resources, files } = await ownResources(agent);
+  return versionFolder(agent.directory, { resources, files });
 }
 
 type Selected = NonNullable<AgentConfigurationSchema['resourceSelection']>;

@@ -1,7 +1,7 @@
 import type { AgentTransferResultSchema } from '../../contracts/agents/bundles.js';
 import { Refusal } from '../../contracts/operation.js';
 import { jsonBytes } from '../../contracts/request.js';
-import { AgentStoreError, failedWith, isMissing } from '../../kernel/errors.js';
+import { failedWith, isMissing } from '../../kernel/errors.js';
 import { cutText } from '../../kernel/text.js';
 
 const MAX_BYTES = 8_000;
@@ -21,5 +21,5 @@ export function explainTransfer(error: unknown): never {
     : isMissing(error)
       ? 'A required file or directory was not found. Check the bundle path and source resources.'
       : 'Transfer could not finish. Check file access and dependency limits; copied dependencies may remain. Retry import with the same unchanged file and request key.';
-  throw Object.assign(new AgentStoreError('AGENT_STORAGE_FAILED', detail), { cause: error });
+  throw Object.assign(new Refusal('AGENT_STORAGE_FAILED', detail), { cause: error });
 }

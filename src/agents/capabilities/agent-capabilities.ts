@@ -1,7 +1,7 @@
 import type { Connections } from '../../connections/service.js';
 import type { CapabilityStateSchema, CapabilityUpdateSchema } from '../../contracts/agents/capabilities.js';
 import type { ToolEvidenceSchema } from '../../contracts/executions/tool-evidence.js';
-import { AgentStoreError } from '../../kernel/errors.js';
+import { Refusal } from '../../contracts/operation.js';
 import type { AgentStore } from '../agent-store.js';
 import { holdsKey } from '../memory/credentials.js';
 import { citedEvidence } from './evidence.js';
@@ -26,13 +26,13 @@ export class AgentCapabilities {
     const { agentId, expectedRevision, summary, limitations } = request;
     const evidence = citedEvidence(request, tools);
     if (holdsKey(summary + limitations)) {
-      throw new AgentStoreError('AGENT_INVALID', 'Do not publish credentials in capability state.');
+      throw new Refusal('AGENT_INVALID', 'Do not publish credentials in capability state.');
     }
     return this.agents.access(agentId, {}, async (agent) => {
       const fingerprint = await fingerprintOf(agent, this.connections);
       const { revision } = await readState(agent, fingerprint);
       if (revision !== expectedRevision) {
-        throw new AgentStoreError('AGENT_CONFLICT', 'Capability state changed; read before retrying.');
+        throw new Refusal('AGENT_CONFLICT', 'Capability state changed; read before retrying.');
       }
       const now = Date.now();
       const state: CapabilityStateSchema = {

@@ -1,6 +1,6 @@
 import type { CapabilityStateSchema, CapabilityUpdateSchema } from '../../contracts/agents/capabilities.js';
 import type { ToolEvidenceSchema } from '../../contracts/executions/tool-evidence.js';
-import { AgentStoreError } from '../../kernel/errors.js';
+import { Refusal } from '../../contracts/operation.js';
 
 /** Whether a call shows that its agent can do something. Talking about abilities is none. */
 const isProof = ({ status, operation, operationSucceeded }: ToolEvidenceSchema): boolean =>
@@ -22,7 +22,7 @@ export const citedEvidence = (
   [...new Set(evidenceCallIds)].map((callId) => {
     const call = tools.find((tool) => tool.callId === callId && isProof(tool));
     if (call) return { executionId, ...cited(call) };
-    throw new AgentStoreError(
+    throw new Refusal(
       'AGENT_CONFLICT',
       'Capability evidence must identify a successful non-capability tool call in the named execution.',
     );

@@ -1,7 +1,7 @@
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { CapabilityStateSchema } from '../../contracts/agents/capabilities.js';
+import { Refusal } from '../../contracts/operation.js';
 import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { StoredFileError } from '../../kernel/json-store.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { cutText } from '../../kernel/text.js';
@@ -18,7 +18,7 @@ export async function readState(agent: AgentRecordSchema, fingerprint: string): 
   if (!text) return configuredState(agent, fingerprint);
   const state = parsed(path, text);
   if (state.agentId !== agent.id) {
-    throw new AgentStoreError('AGENT_INVALID', 'Capability state belongs to another Agent.');
+    throw new Refusal('AGENT_INVALID', 'Capability state belongs to another Agent.');
   }
   const isStale = state.fingerprint !== fingerprint || Date.parse(state.expiresAt ?? '') <= Date.now();
   return isStale ? { ...state, status: 'stale' } : state;

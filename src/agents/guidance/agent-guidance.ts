@@ -11,7 +11,7 @@ import type {
 } from '../../contracts/agents/guidance.js';
 import { rankPrompts } from '../../contracts/agents/guidance-document.js';
 import { UuidSchema } from '../../contracts/identifiers.js';
-import { AgentStoreError } from '../../kernel/errors.js';
+import { Refusal } from '../../contracts/operation.js';
 import { sha256 } from '../../kernel/json.js';
 import { StoredFileError } from '../../kernel/json-store.js';
 import { textMap } from '../../kernel/records.js';
@@ -56,7 +56,7 @@ export class AgentGuidance {
       const groups = await readPrompts(agent);
       const usage = await this.#usageOf(agent);
       if (revisionOf(groups) !== change.expectedRevision) {
-        throw new AgentStoreError('AGENT_CONFLICT', 'Prompt examples changed. Reopen the menu and retry.');
+        throw new Refusal('AGENT_CONFLICT', 'Prompt examples changed. Reopen the menu and retry.');
       }
       return snapshotOf(agent, await changePrompts(agent, groups, change), usage);
     });
@@ -80,7 +80,7 @@ export class AgentGuidance {
       const usage = await this.#usageOf(agent);
       if (!ids.has(promptId)) {
         const detail = 'Prompt no longer exists. Reload guidance before selecting it again.';
-        throw new AgentStoreError('AGENT_INVALID', detail);
+        throw new Refusal('AGENT_INVALID', detail);
       }
       const counted = usage.receipts.includes(usageId)
         ? usage
@@ -96,7 +96,7 @@ export class AgentGuidance {
     return this.#usage.read(agent).catch((error) => {
       if (!(error instanceof StoredFileError)) throw error;
       const detail = 'Prompt usage could not be read. Preserve the usage file and repair it before retrying.';
-      throw new AgentStoreError('AGENT_STORAGE_FAILED', detail);
+      throw new Refusal('AGENT_STORAGE_FAILED', detail);
     });
   }
 }

@@ -2,8 +2,8 @@ import { stringify } from 'yaml';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { GuidanceChangeSchema, GuidanceGroupSchema } from '../../contracts/agents/guidance.js';
 import { parseGuidance } from '../../contracts/agents/guidance-document.js';
+import { Refusal } from '../../contracts/operation.js';
 import { atomicFile } from '../../kernel/atomic-file.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
 import { defaultGuidance } from './default-guidance.js';
@@ -11,7 +11,7 @@ import { defaultGuidance } from './default-guidance.js';
 const FILE = 'help/prompts.yaml';
 const MAX_BYTES = 64 * 1_024;
 
-const invalid = (detail: string) => new AgentStoreError('AGENT_INVALID', detail);
+const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);
 
 /** The prompt examples of an agent: those in its own file, else what can be said without one. */
 export async function readPrompts(agent: AgentRecordSchema): Promise<GuidanceGroupSchema[]> {

@@ -7,7 +7,7 @@ import type {
   MemorySavedSchema,
   MemorySaveSchema,
 } from '../../contracts/agents/memory.js';
-import { AgentStoreError } from '../../kernel/errors.js';
+import { Refusal } from '../../contracts/operation.js';
 import { entryAt } from '../../kernel/managed-path.js';
 import { cutText } from '../../kernel/text.js';
 import type { AgentStore } from '../agent-store.js';
@@ -83,11 +83,11 @@ export class AgentMemory {
 function pageOf(text: string, offset: number): { content: string; nextOffset: number; complete: boolean } {
   const splitsCharacter = offset > 0 && (text.codePointAt(offset - 1) ?? 0) > 0xffff;
   if (offset > text.length || splitsCharacter) {
-    throw new AgentStoreError('AGENT_INVALID', 'Invalid memory page offset.');
+    throw new Refusal('AGENT_INVALID', 'Invalid memory page offset.');
   }
   const content = cutText(text, { jsonBytes: MAX_PAGE_BYTES }, offset);
   const nextOffset = offset + content.length;
   return { content, nextOffset, complete: nextOffset === text.length };
 }
 
-const conflict = (detail: string) => new AgentStoreError('AGENT_CONFLICT', detail);
+const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);

@@ -1,4 +1,4 @@
-import { AgentStoreError } from '../../kernel/errors.js';
+import { Refusal } from '../../contracts/operation.js';
 
 const key = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY|\b(?:sk-|ghp_|github_pat_|xox[a-z]-|xapp-)[\w-]{16}/i;
 const assignment = /\b(?:password|api[ _-]?key|access[ _-]?token)\s*[:=]\s*\S/i;
@@ -12,6 +12,6 @@ export const holdsCredential = (text: string): boolean => holdsKey(text) || assi
 /** What an agent remembers goes into every prompt, so no credential may ever get there. */
 export function refuseCredentials(...texts: readonly string[]): void {
   if (texts.some(holdsCredential)) {
-    throw new AgentStoreError('AGENT_INVALID', 'Do not save credentials in Agent memory.');
+    throw new Refusal('AGENT_INVALID', 'Do not save credentials in Agent memory.');
   }
 }

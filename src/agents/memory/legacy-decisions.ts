@@ -1,4 +1,4 @@
-import { AgentStoreError } from '../../kernel/errors.js';
+import { Refusal } from '../../contracts/operation.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
 import { DECISIONS, DECISIONS_FILE } from '../assistant-files.js';
@@ -24,7 +24,7 @@ async function readDecisions(directory: string): Promise<string | undefined> {
     const text = (await textFile(await managedPath(directory, DECISIONS_FILE))) ?? '';
     return holdsCredential(text) ? undefined : text;
   } catch (error) {
-    if (error instanceof AgentStoreError) return undefined; // a link or a huge file must not stop the assistant
+    if (error instanceof Refusal) return undefined; // a link or a huge file must not stop the assistant
     throw error;
   }
 }

@@ -1,6 +1,6 @@
 import type { MemoryForgetSchema, MemorySaveSchema } from '../../contracts/agents/memory.js';
 import type { AgentRequestContext } from '../../contracts/call.js';
-import { AgentStoreError } from '../../kernel/errors.js';
+import { Refusal } from '../../contracts/operation.js';
 import { sha256 } from '../../kernel/json.js';
 import { refuseCredentials } from './credentials.js';
 import { LEGACY_KEY } from './legacy-decisions.js';
@@ -57,7 +57,7 @@ function edited(current: string | undefined, edits: NonNullable<MemorySaveSchema
   return edits.reduce((text, { oldText, newText }) => {
     const start = text.indexOf(oldText);
     if (start < 0 || start !== text.lastIndexOf(oldText)) {
-      throw new AgentStoreError('AGENT_CONFLICT', 'Memory edit must match exactly once; read current text.');
+      throw new Refusal('AGENT_CONFLICT', 'Memory edit must match exactly once; read current text.');
     }
     return text.slice(0, start) + newText + text.slice(start + oldText.length);
   }, current);
@@ -72,4 +72,4 @@ function revised(
   return { ...memory, revision, events: [...memory.events, noted].slice(-MAX_EVENTS) };
 }
 
-const invalid = (detail: string) => new AgentStoreError('AGENT_INVALID', detail);
+const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);

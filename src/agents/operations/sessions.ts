@@ -1,7 +1,7 @@
 import { sessions as family } from '../../contracts/agents/sessions.js';
 import { Refusal } from '../../contracts/operation.js';
 import { serve } from '../../contracts/serve.js';
-import { type Marks, whileMarked } from '../marks.js';
+import type { Marks } from '../marks.js';
 import type { AgentSessions } from '../sessions/agent-sessions.js';
 
 export interface SessionServices {
@@ -10,11 +10,7 @@ export interface SessionServices {
 }
 
 export function sessionHandlers({ sessions, marks }: SessionServices) {
-  /** Meanwhile the agent begins no work, and its conversation is not changed a second time. */
-  const change = async <Result>(agentId: string, work: () => Promise<Result>): Promise<Result> => {
-    if (marks.starting.has(agentId)) throw new Refusal('EXECUTION_BUSY');
-    return whileMarked(marks.starting, agentId, work);
-  };
+  const change = <Result>(agentId: string, work: () => Promise<Result>) => marks.during('conversation', agentId, work);
   return serve(family, {
     'sessions.read': (page) => sessions.read(page),
     'sessions.list': (page) => sessions.list(page),

@@ -33,7 +33,7 @@ const MAX_WARNING_BYTES = 6_000;
 /** Whether an agent can run now. Says nothing of whether its task would succeed. */
 export async function agentReadiness(services: ReadinessServices, agentId: string): Promise<AgentStateSchema> {
   const { connections, marks } = services;
-  const [{ agent, hasResources }, sessionId] = await Promise.all([
+  const [{ agent, hasResources, warnings: leftOut }, sessionId] = await Promise.all([
     services.resources.check(agentId),
     services.sessions.current(agentId),
   ]);
@@ -49,6 +49,12 @@ export async function agentReadiness(services: ReadinessServices, agentId: strin
   const selectionWarnings = await resourceSelectionWarnings(agent, services.library, services.plugins);
   const issues = [
     ...agentResourceIssues(agent, connections, warnings, !hasResources),
+    ...leftOut.map((message, index) => ({
+      id: `file:${index}`,
+      kind: 'resources' as const,
+      resource: 'Agent files',
+      message,
+    })),
     ...selectionWarnings.map((message, index) => ({
       id: `selection:${index}`,
       kind: 'resources' as const,
@@ -58,8 +64,8 @@ export async function agentReadiness(services: ReadinessServices, agentId: strin
   ];
 
   const activeExecutionId = services.runtime.activeExecutionId(agentId);
-  const preparing = marks.starting.has(agentId);
-  const deleting = marks.deleting.has(agentId);
+  const preparing = marks.has('starting', agentId);
+  const deleting = marks.has('deleting', agentId);
   const ready = blockers.length === 0;
   return {
     agentId,

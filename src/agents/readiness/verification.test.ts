@@ -1,4 +1,4 @@
-import { symlink, writeFile } from 'node:fs/promises';
+import { mkdir, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { noConnections } from '../../connections/connections.fixture.js';
@@ -46,6 +46,15 @@ test('an agent is compared with what its task needs, and a link counts for what 
     ['expectedInputs.0', true],
     ['expectedInputs.1', false],
   ]);
+});
+
+test('a file that its runs go without is told until it is mended', async () => {
+  const { id, directory } = await agents.create({ name: 'A', defaultTask: 'Look.' }, 'a');
+  await mkdir(join(directory, 'skills', 'a'), { recursive: true });
+  await writeFile(join(directory, 'skills', 'a', 'SKILL.md'), 'Do it.');
+  const { checks } = await verify(id, [], { revision: 1 });
+  const told = expect.stringContaining('skills/a/SKILL.md was left out');
+  expect(checks).toContainEqual({ field: 'files.0', passed: false, message: told });
 });
 
 test('an agent that changes in between must be verified again', async () => {

@@ -1,7 +1,7 @@
 import type { Connections } from '../../connections/service.js';
 import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
 import type { AgentVerificationSchema, AgentVerifySchema } from '../../contracts/agents/agent-verification.js';
-import { AgentStoreError } from '../../kernel/errors.js';
+import { Refusal } from '../../contracts/operation.js';
 import type { AgentResources } from '../agent-resources.js';
 import { verifyAgentConfiguration } from './configuration-checks.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
@@ -20,10 +20,13 @@ export async function verifyAgent(
 ): Promise<AgentVerificationSchema> {
   const { agentId, expectedConnectors } = request;
   const snapshot = await resources.snapshot(agentId);
-  const checks = await verifyAgentConfiguration(snapshot.agent, snapshot.resources, request);
+  const checks = [
+    ...(await verifyAgentConfiguration(snapshot.agent, snapshot.resources, request)),
+    ...snapshot.warnings.map((message, index) => ({ field: `files.${index}`, passed: false, message })),
+  ];
   const state = await readinessOf(agentId).catch(() => undefined); // "agents.state" tells why
   if (state && state.revision !== snapshot.agent.revision) {
-    throw new AgentStoreError('AGENT_CONFLICT', 'Agent changed during verification; inspect and verify again.');
+    throw new Refusal('AGENT_CONFLICT', 'Agent changed during verification; inspect and verify again.');
   }
   return {
     agentId,

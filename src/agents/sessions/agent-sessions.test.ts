@@ -62,18 +62,21 @@ test('the chat, runs by hand and each schedule go on with conversations of their
   }
 });
 
-test('a schedule begins another conversation when its own no longer fits the agent', async () => {
-  const run = (compatibilityKey: string) => begin('schedule:nightly', { compatibilityKey });
-  const { sessionId } = await run('resources-v2:a');
-  await agent.turn(sessionId, 'Sum up.', ['Done.']);
-  const next = await run('resources-v2:b');
-  expect(next.sessionId).not.toBe(sessionId);
-  expect(await run('resources-v2:b')).toMatchObject({ sessionId: next.sessionId });
-  await agent.turn(next.sessionId, 'Sum up.', ['Done.']);
-  await rm(agent.path('sessions', `session_${next.sessionId}.jsonl`));
-  expect((await run('resources-v2:b')).sessionId).not.toBe(next.sessionId);
-  expect((await index()).entries).toHaveLength(3);
-});
+test.each(['schedule:nightly', 'manual'])(
+  'a run (%s) begins another conversation when its own no longer fits',
+  async (scope) => {
+    const run = (compatibilityKey: string) => begin(scope, { compatibilityKey });
+    const { sessionId } = await run('resources-v2:a');
+    await agent.turn(sessionId, 'Sum up.', ['Done.']);
+    const next = await run('resources-v2:b');
+    expect(next.sessionId).not.toBe(sessionId);
+    expect(await run('resources-v2:b')).toMatchObject({ sessionId: next.sessionId });
+    await agent.turn(next.sessionId, 'Sum up.', ['Done.']);
+    await rm(agent.path('sessions', `session_${next.sessionId}.jsonl`));
+    expect((await run('resources-v2:b')).sessionId).not.toBe(next.sessionId);
+    expect((await index()).entries).toHaveLength(3);
+  },
+);
 
 test('of two messages at once that begin a conversation one is sent', async () => {
   const sent = await Promise.allSettled([1, 2].map(() => begin('chat', { expected: null, expectedRevision: 'empty' })));

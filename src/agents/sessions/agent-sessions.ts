@@ -5,9 +5,10 @@ import type {
   SessionPageSchema,
   SessionReadSchema,
 } from '../../contracts/agents/sessions.js';
+import { Refusal } from '../../contracts/operation.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import type { AgentStore } from '../agent-store.js';
+import type { Marks } from '../marks.js';
 import { unlistedSessions, withUnlisted } from './adoption.js';
 import { cleanUp } from './clean-up.js';
 import { ConversationPages } from './conversation-pages.js';
@@ -46,7 +47,7 @@ export class AgentSessions {
   constructor(
     private readonly agents: Pick<AgentStore, 'get' | 'access'>,
     records: StoredExecutions,
-    private readonly isBusy: (agentId: string) => boolean,
+    private readonly marks: Pick<Marks, 'admit'>,
     private readonly now: () => number = Date.now,
   ) {
     this.#turns = new Turns(records);
@@ -98,13 +99,10 @@ export class AgentSessions {
       this.#index.revise(agent, async (current) => {
         const index = withUnlisted(current, unlisted);
         const entry = index.entries.find(({ id, trashedAt }) => id === sessionId && trashedAt === null);
-        if (!entry) throw new AgentStoreError('AGENT_NOT_FOUND', 'Conversation was not found.');
+        if (!entry) throw new Refusal('AGENT_NOT_FOUND', 'Conversation was not found.');
         const hasFile = await findSessionFile(agent.directory, sessionId);
         if (entry.purged || (!hasFile && (await this.#transcripts.isLost(agent, sessionId)))) {
-          throw new AgentStoreError(
-            'AGENT_INVALID',
-            'Saved context is unavailable; this conversation cannot be resumed.',
-          );
+          throw new Refusal('AGENT_INVALID', 'Saved context is unavailable; this conversation cannot be resumed.');
         }
         return { ...withEntry(index, { ...entry, protected: true }), selected: sessionId };
       }),
@@ -131,7 +129,7 @@ export class AgentSessions {
     await this.#whileIdle(await this.agents.get(agentId), async (agent) => {
       const { entries } = await this.#index.read(agent);
       const entry = entries.find(({ id, trashedAt, purged }) => id === sessionId && trashedAt !== null && !purged);
-      if (!entry) throw new AgentStoreError('AGENT_NOT_FOUND', 'Trashed conversation was not found.');
+      if (!entry) throw new Refusal('AGENT_NOT_FOUND', 'Trashed conversation was not found.');
       await restoreFile(agent.directory, sessionId);
       await this.#index.revise(agent, (index) => withEntry(index, { ...entry, trashedAt: null, protected: true }));
     });
@@ -156,9 +154,7 @@ export class AgentSessions {
 
   #whileIdle<Result>(seen: AgentFolder, work: (agent: AgentFolder) => Promise<Result>): Promise<Result> {
     return this.#withFiles(seen, (agent) => {
-      if (this.isBusy(agent.id)) {
-        throw new AgentStoreError('AGENT_CONFLICT', 'Wait for the current task to finish.');
-      }
+      this.marks.admit('conversationFiles', agent.id);
       return work(agent);
     });
   }
@@ -166,7 +162,7 @@ export class AgentSessions {
   /** Another workspace can have been selected since the agent was `seen`. */
   #withFiles<Result>(seen: AgentFolder, work: (agent: AgentFolder) => Promise<Result>): Promise<Result> {
     return this.agents.access(seen.id, {}, (agent) => {
-      if (agent.directory !== seen.directory) throw new AgentStoreError('AGENT_CONFLICT', 'Agent directory changed.');
+      if (agent.directory !== seen.directory) throw new Refusal('AGENT_CONFLICT', 'Agent directory changed.');
       return work(agent);
     });
   }

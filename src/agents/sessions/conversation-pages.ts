@@ -1,7 +1,7 @@
 import type { SessionPageSchema, SessionReadSchema } from '../../contracts/agents/sessions.js';
+import { Refusal } from '../../contracts/operation.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
 import { CoalescedTask } from '../../kernel/coalesced-task.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { Recent } from '../../kernel/recent.js';
 import type { AgentJson } from '../agent-json.js';
 import type { AgentStore } from '../agent-store.js';
@@ -32,7 +32,7 @@ export class ConversationPages {
     const { agent, sessionId, entries, transcript } = await this.#look(agentId, offset > 0);
     const { revision, pieces, incomplete, turns } = transcript;
     if (sessionId !== null && expectedRevision !== undefined && expectedRevision !== revision) {
-      throw new AgentStoreError('AGENT_CONFLICT', 'Conversation content changed while loading.');
+      throw new Refusal('AGENT_CONFLICT', 'Conversation content changed while loading.');
     }
     const entry = entries.find(({ id }) => id === sessionId);
     if (!transcript.hasFile && entry) await refuseLost(agent, entry, this.transcripts);

@@ -29,7 +29,7 @@ export const comparable = (text: string): string => text.normalize('NFKC').toLow
 /** Finds words in conversations. Their texts stay in memory for a while. */
 export class ConversationSearch {
   readonly #words = new Map<string, { readonly stamp: string; readonly words: Words }>();
-  readonly #expiry = setTimeout(() => this.#words.clear(), KEPT_MS).unref();
+  #expiry: NodeJS.Timeout | undefined;
 
   constructor(private readonly turns: Turns) {}
 
@@ -41,6 +41,7 @@ export class ConversationSearch {
   }
 
   async #wordsOf(agent: AgentFolder, conversation: Conversation): Promise<Words> {
+    this.#expiry ??= setTimeout(() => this.#words.clear(), KEPT_MS).unref();
     this.#expiry.refresh();
     const { sessionId, path, turns } = conversation;
     const stamp = [path && (await fileStamp(path)), turns.length, turns.at(-1)?.textHash].join();

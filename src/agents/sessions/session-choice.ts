@@ -3,8 +3,8 @@ import {
   type ConnectionBindingsSchema,
   mergeConnectionSources,
 } from '../../contracts/connections/connection-bindings.js';
+import { Refusal } from '../../contracts/operation.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { isEarlierForm, provesKey } from './earlier-key.js';
 import { findSessionFile } from './session-files.js';
 import { newEntry, type SessionEntry, type SessionIndex, withEntry } from './session-index.js';
@@ -33,14 +33,14 @@ export interface ChosenSession {
 }
 
 /**
- * The conversation that a turn or run goes on with. Refuses one that is not what its user thinks, or does not fit it. With a
- * schedule nobody is there to begin another one, so it gets that by itself.
+ * The conversation that a turn or run goes on with. Refuses one that is not what its user thinks, or does not fit it. A run of
+ * a saved task belongs to none that the user reads, so it gets another one by itself.
  */
 export async function chooseSession(...[agent, index, request, ...rest]: Choice): Promise<ChosenSession> {
   const choice = existingOrNew(agent, index, request, ...rest);
-  if (!request.scope.startsWith('schedule:')) return choice;
+  if (request.scope === 'chat') return choice;
   return choice.catch((error) => {
-    if (!(error instanceof AgentStoreError)) throw error;
+    if (!(error instanceof Refusal)) throw error;
     return existingOrNew(agent, index, { ...request, fresh: true }, ...rest);
   });
 }
@@ -97,14 +97,14 @@ async function boundTo(
   );
 }
 
-const conflict = (detail: string) => new AgentStoreError('AGENT_CONFLICT', detail);
+const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);
 
 /** A conversation whose file is gone has nothing to go on with. One that never got a key was never given to a worker. */
 export async function refuseLost(agent: AgentFolder, entry: SessionEntry, transcripts: Transcripts): Promise<void> {
   const wasUsed = entry.compatibilityKey !== undefined || entry.scope === 'legacy';
   if (!wasUsed || !(await transcripts.isLost(agent, entry.id))) return;
   const detail = 'Saved conversation context is unavailable. Start a new chat to continue.';
-  throw new AgentStoreError('AGENT_INVALID', detail);
+  throw new Refusal('AGENT_INVALID', detail);
 }
 
 /** The index once the turn or run has begun. A run that the user starts is what the chat goes on with; others are not. */

@@ -1,5 +1,5 @@
 import type { AgentStore } from '../agent-store.js';
-import { type Marks, whileMarked } from '../marks.js';
+import type { Marks } from '../marks.js';
 import type { AgentSessions } from './agent-sessions.js';
 
 const HOUR_MS = 60 * 60 * 1_000;
@@ -8,7 +8,6 @@ export interface SessionCleanup {
   readonly agents: Pick<AgentStore, 'list'>;
   readonly sessions: Pick<AgentSessions, 'cleanup'>;
   readonly marks: Marks;
-  readonly isBusy: (agentId: string) => boolean;
 }
 
 /** Cleans up the conversations of all idle agents every hour. Gives the function that ends it. */
@@ -27,14 +26,14 @@ export function cleanSessionsHourly(services: SessionCleanup): () => void {
 }
 
 /** One agent after the other. None of them, and no failure, keeps the others from it. */
-async function cleanSessions({ agents, sessions, marks, isBusy }: SessionCleanup, signal: AbortSignal): Promise<void> {
+async function cleanSessions({ agents, sessions, marks }: SessionCleanup, signal: AbortSignal): Promise<void> {
   try {
     for (const { id } of await agents.list()) {
       if (signal.aborted) return;
-      if (marks.starting.has(id) || isBusy(id)) continue;
-      await whileMarked(marks.starting, id, () => sessions.cleanup(id)).catch((error) =>
-        console.error(`The conversations of ${id} were not cleaned up:`, error),
-      );
+      if (!marks.admits('cleaning', id)) continue;
+      await marks
+        .during('cleaning', id, () => sessions.cleanup(id))
+        .catch((error) => console.error(`The conversations of ${id} were not cleaned up:`, error));
     }
   } catch (error) {
     console.error('No conversations were cleaned up:', error);

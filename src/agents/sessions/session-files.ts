@@ -2,8 +2,9 @@ import { readdir, rename, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { parseSessionEntries, type SessionHeader, sideFolder } from '@ulmira/pi-runtime/session';
 import { UuidSchema } from '../../contracts/identifiers.js';
+import { Refusal } from '../../contracts/operation.js';
 import { forgetUnheard } from '../../formats/unheard-words.js';
-import { AgentStoreError, isMissing } from '../../kernel/errors.js';
+import { isMissing } from '../../kernel/errors.js';
 import { groupBy } from '../../kernel/group.js';
 import { entryAt, managedPath } from '../../kernel/managed-path.js';
 import { FileRefused, readBeginning } from '../../kernel/regular-file.js';
@@ -16,7 +17,7 @@ const FILE_NAME = /_([0-9a-f-]{36})\.jsonl$/;
 /** The first line names the conversation and its beginning, nothing else. */
 const MAX_HEADER_BYTES = 4_096;
 
-const invalid = (detail: string) => new AgentStoreError('AGENT_INVALID', detail);
+const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);
 
 /** The files of all conversations, by their ids. Each should have one. */
 export async function sessionFiles(directory: string): Promise<ReadonlyMap<string, readonly string[]>> {

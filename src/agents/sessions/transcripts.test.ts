@@ -125,7 +125,7 @@ test('executions without an answer leave a card, in the state in which they ende
     ['stopped', undefined, 'cancelled', false],
     ['So far', 'partial', 'cancelled', true],
     ['silent', undefined, 'failed', false],
-    ['unheard', undefined, 'failed', false],
+    ['unheard', 'partial', 'failed', false],
     ['interrupted', undefined, 'failed', false],
     ['Beginning', 'partial', 'failed', true],
   ]);
@@ -134,7 +134,7 @@ test('executions without an answer leave a card, in the state in which they ende
 test('what the user has said is shown where they said it, also when the conversation never got it', async () => {
   await rm(file());
   const first = await agent.turn(chat, 'first words', [], { status: 'cancelled', unheard: true });
-  expect(await shown()).toEqual([['first words', undefined, 'cancelled', false]]);
+  expect(await shown()).toEqual([['first words', 'partial', 'cancelled', false]]);
   const { revision: expectedRevision } = await page();
   await agent.sessions.begin(agent.id, { scope: 'chat', expected: chat, expectedRevision });
 

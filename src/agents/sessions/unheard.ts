@@ -22,6 +22,7 @@ export function withUnheard(
       text,
       sourceId: `${executionId}-unheard-${index}`,
       executionId,
+      kind: 'partial' as const, // no agent has read it, and none will
       activity: false,
     }));
     all.splice(next < 0 ? all.length : next, 0, ...added);

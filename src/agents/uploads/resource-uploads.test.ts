@@ -137,6 +137,18 @@ test('32 uploads have room, until they are a day old; a half-written one takes n
   expect(left).toEqual([`${committing.uploadId}.json`, `${uploadId}.json`].sort());
 });
 
+test('of 32 uploads the oldest finished one makes room', async () => {
+  const finished = await uploaded();
+  await uploads.commit(finished);
+  const { expectedHash: _, ...next } = announced();
+  const more = () => uploads.begin({ ...next, expectedHash: sha256(NEW) });
+  for (let count = 1; count < 32; count++) await more();
+  expect(await uploads.commit(finished)).toMatchObject({ path: 'AGENTS.md' });
+  await more();
+  await expect(uploads.commit(finished)).rejects.toThrow('Upload not found or expired.');
+  await expect(more()).rejects.toThrow('At most 32 resource uploads per Agent');
+});
+
 test('only files of the user can be replaced', async () => {
   const forAssistant = uploads.begin(announced({ agentId: 'dar-idovad', expectedHash: null }));
   await expect(forAssistant).rejects.toMatchObject({ code: 'AGENT_PROTECTED' });

@@ -8,8 +8,8 @@ import type {
   UploadProgressSchema,
   UploadSelectSchema,
 } from '../../contracts/agents/uploads.js';
+import { Refusal } from '../../contracts/operation.js';
 import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { sha256 } from '../../kernel/json.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
@@ -18,7 +18,7 @@ import { readUpload, sweepUploads, type UploadSchema, uploadPath, writeUpload } 
 
 const MAX_UPLOADS = 32;
 
-const conflict = (detail: string) => new AgentStoreError('AGENT_CONFLICT', detail);
+const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);
 
 /**
  * Brings files into an agent's folder that are too large for one request. Each step can be repeated after a lost reply,
@@ -35,8 +35,8 @@ export class ResourceUploads {
       }
       const uploadId = randomUUID();
       const record = await uploadPath(directory, uploadId);
-      if ((await sweepUploads(record)) >= MAX_UPLOADS) {
-        throw new AgentStoreError(
+      if ((await sweepUploads(record, MAX_UPLOADS)) >= MAX_UPLOADS) {
+        throw new Refusal(
           'AGENT_INVALID',
           `At most ${MAX_UPLOADS} resource uploads per Agent; discard unneeded uploads.`,
         );
@@ -59,7 +59,7 @@ export class ResourceUploads {
       if (isRepeated) return progressOf(upload);
       if (offset !== received.length) throw conflict('Chunk offset does not match receivedBytes.');
       if (received.length + piece.length > upload.totalBytes) {
-        throw new AgentStoreError('AGENT_INVALID', 'Chunk exceeds declared totalBytes.');
+        throw new Refusal('AGENT_INVALID', 'Chunk exceeds declared totalBytes.');
       }
       const grown = { ...upload, content: upload.content + content };
       await writeUpload(record, grown);
@@ -128,5 +128,5 @@ const hasReplaced = async (
 /** Others work with texts that are not in their folder. */
 function requireOwnFiles({ ownership, harnessResources }: AgentRecordSchema): void {
   if (harnessResources) throw conflict('This Agent uses versioned resources. Propose a new improvement instead.');
-  if (ownership === 'system') throw new AgentStoreError('AGENT_PROTECTED', 'System resources are product-owned.');
+  if (ownership === 'system') throw new Refusal('AGENT_PROTECTED', 'System resources are product-owned.');
 }

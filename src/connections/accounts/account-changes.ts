@@ -49,7 +49,7 @@ export const isAsAsked = (
   { label, connectorId, ...settings }: ConnectionCreateSchema,
 ): boolean => account.label === label && account.connectorId === connectorId && hasSettings(account, settings);
 
-export const hasSettings = (account: Settings, settings: Settings): boolean =>
+const hasSettings = (account: Settings, settings: Settings): boolean =>
   isDeepStrictEqual(settingsOf(account), settingsOf(settings));
 const settingsOf = ({ configuration = {}, databaseConfiguration, mailConfiguration }: Settings) => ({
   configuration,
@@ -102,11 +102,13 @@ export const authorized = (
   account: ConnectionSchema,
   scopes: readonly string[] | null,
   accountEmail = account.accountEmail,
+  identity = account.sessionIdentity,
 ): AccountChange => ({
   ...newGeneration(account),
   auth: scopes ? 'authorized' : 'needs-login',
   grantedScopes: [...new Set(scopes)],
   ...(accountEmail !== undefined && { accountEmail }),
+  ...(identity !== undefined && { sessionIdentity: identity }),
 });
 
 /** A connector that was described anew: nobody has approved its accounts for that yet. */

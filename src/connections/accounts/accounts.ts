@@ -146,14 +146,18 @@ export class Accounts {
     return this.#edit(id, revision, (current) => reconciled(current, identity, scopes) ?? {});
   }
 
-  /** A new sign-in, or none any more when the scopes are null. Every approval and check so far is void. */
+  /**
+   * A new sign-in, or none any more when the scopes are null. Every approval and check so far is void. The digest of who has
+   * signed in stays with an account that is signed out.
+   */
   async authorization(
     id: string,
     revision: number,
     scopes: readonly string[] | null,
     accountEmail?: string,
+    identity?: string,
   ): Promise<ConnectionSchema> {
-    return this.#edit(id, revision, (account) => authorized(account, scopes, accountEmail));
+    return this.#edit(id, revision, (account) => authorized(account, scopes, accountEmail, identity));
   }
 
   /** Keeps what a check has found. That is no change of the account, so its revision stays. */

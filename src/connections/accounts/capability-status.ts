@@ -19,6 +19,15 @@ const nextActions: Partial<Record<Status, CapabilityStatusSchema['nextAction']>>
 export const missingScopes = ({ grantedScopes }: ConnectionSchema, { requiredScopes }: CapabilitySchema): string[] =>
   requiredScopes.filter((scope) => !grantedScopes.includes(scope));
 
+/** A sign-in holds what it was asked for and nothing else, so one that an agent wants asks for what there is, too. */
+export const withPermitted = (
+  { capabilities }: { readonly capabilities: readonly CapabilityStatusSchema[] },
+  wanted: readonly string[],
+): string[] =>
+  capabilities
+    .filter(({ capabilityId, missingScopes }) => wanted.includes(capabilityId) || missingScopes.length === 0)
+    .map(({ capabilityId }) => capabilityId);
+
 /** What can be done with an account, and what the user has to do where it cannot. */
 export const connectionStatus = (
   account: ConnectionSchema,

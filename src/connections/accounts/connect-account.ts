@@ -8,6 +8,7 @@ import { digestId } from '../digest-id.js';
 import type { GoogleAdapter } from '../outside-adapters.js';
 import { type Transports, transportOf } from '../transports.js';
 import { type Accounts, summaryOf } from './accounts.js';
+import { withPermitted } from './capability-status.js';
 
 export interface ConnectingServices {
   readonly connections: Accounts;
@@ -40,10 +41,11 @@ export async function connectAccount(
 
   const stateNow = () => connectionAccessState(connections, id, capabilities);
   if (connector.id === 'google-workspace' && google && !isSignedIn(stateNow())) {
-    const { login } = google.signIns.status(id);
+    const { login } = await google.signIns.status(id);
     if (!login || !activeLoginStates.includes(login.state)) {
-      const expectedRevision = connections.get(id).revision;
-      await google.signIns.start(ConnectionLoginInputSchema.parse({ id, expectedRevision, capabilities }));
+      const { revision: expectedRevision } = connections.get(id);
+      const wanted = withPermitted(connections.inspect(id), capabilities);
+      await google.signIns.start(ConnectionLoginInputSchema.parse({ id, expectedRevision, capabilities: wanted }));
     }
   }
   await transportOf(transports, connector.id).connect?.(id, signal);

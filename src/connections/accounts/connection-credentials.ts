@@ -53,27 +53,22 @@ export class ConnectionCredentials {
 
   /** Works without secret storage too: deleting needs no key. */
   async remove(id: string): Promise<void> {
-    await this.#inTurn(id, async (path) => {
-      try {
-        await rm(path, { force: true });
-        await sweepStaged(path);
-      } catch (cause) {
-        throw new CredentialStorageError('credential-save-failed', '', [], { cause });
-      }
-    });
+    await this.#inTurn(id, (path) => this.#delete(path));
   }
 
-  /** Reads, renews and keeps in one turn, so that nobody renews a token that another caller has just replaced. */
-  async use(
+  /**
+   * Reads, renews and keeps in one turn, so that nobody renews a token that another caller has just replaced. Null keeps
+   * none.
+   */
+  async use<Kept extends ConnectionCredentialSchema | null>(
     id: string,
-    update: (
-      current: ConnectionCredentialSchema | null,
-    ) => ConnectionCredentialSchema | Promise<ConnectionCredentialSchema>,
-  ): Promise<ConnectionCredentialSchema> {
+    update: (current: ConnectionCredentialSchema | null) => Kept | Promise<Kept>,
+  ): Promise<Kept> {
     return this.#inTurn(id, async (path) => {
       const current = await this.#read(path);
-      const next = ConnectionCredentialSchema.parse(await update(current));
-      if (!isDeepStrictEqual(next, current)) await this.#write(path, next);
+      const next = await update(current);
+      if (!next) await this.#delete(path);
+      else if (!isDeepStrictEqual(next, current)) await this.#write(path, next);
       return next;
     });
   }
@@ -95,6 +90,15 @@ export class ConnectionCredentials {
       return ConnectionCredentialSchema.parse(JSON.parse(text));
     } catch {
       return unreadable(); // what a parser says can quote the secret
+    }
+  }
+
+  async #delete(path: string): Promise<void> {
+    try {
+      await rm(path, { force: true });
+      await sweepStaged(path);
+    } catch (cause) {
+      throw new CredentialStorageError('credential-save-failed', '', [], { cause });
     }
   }
 

@@ -30,9 +30,10 @@ export interface RemovalServices {
   };
   readonly runtime: { isBusy(agentId: string): boolean };
   readonly marks: {
-    removingConnection: boolean;
     readonly switchingWorkspace: boolean;
-    readonly starting: ReadonlySet<string>;
+    /** Refuses while the workspace changes. */
+    whileRemovingConnection<Result>(work: () => Promise<Result>): Promise<Result>;
+    any(mark: 'starting'): boolean;
   };
 }
 
@@ -49,7 +50,7 @@ export async function inspectRemoval(
         connectionStore,
         agents: await agents.list(),
         schedules: (await schedules.list()).schedules,
-        isWorking: (agentId) => marks.starting.size > 0 || runtime.isBusy(agentId),
+        isWorking: (agentId) => marks.any('starting') || runtime.isBusy(agentId),
       },
       target,
     ),
@@ -61,21 +62,16 @@ export async function commitRemoval(
   services: RemovalServices,
   { impact, confirm, ...target }: RemovalCommitSchema,
 ): Promise<{ id: string; removed: true }> {
-  const { marks } = services;
-  if (marks.switchingWorkspace) throw new Refusal('EXECUTION_BUSY');
-  marks.removingConnection = true;
-  try {
+  return services.marks.whileRemovingConnection(async () => {
     const preview = await inspectRemoval(services, target);
     if (preview.blocker !== null) throw new Refusal('EXECUTION_BUSY', preview.blocker);
     if (preview.impact !== impact) {
       throw new Refusal('CONNECTION_CONFLICT', 'Removal impact changed. Review the affected Agents again.');
     }
-    if (target.kind === 'connection') return await removeAccount(services, preview);
+    if (target.kind === 'connection') return removeAccount(services, preview);
     await inWords(() => (target.kind === 'creation' ? cancelCreation : archiveConnector)(services, target.id));
     return { id: target.id, removed: true };
-  } finally {
-    marks.removingConnection = false;
-  }
+  });
 }
 
 /** Whatever stops it in between, the account stays in the list, signed out, and the user can go on. */
@@ -84,12 +80,15 @@ async function removeAccount(
   { id, agents: affected }: RemovalPreviewSchema,
 ): Promise<{ id: string; removed: true }> {
   const { connectorId, revision } = connections.get(id);
-  await transportOf(transports, connectorId).disconnect(id, revision);
+  const transport = transportOf(transports, connectorId);
+  await transport.disconnect(id, revision);
   return inWords(async () => {
     const disconnected = connections.get(id).revision;
     for (const agent of affected) await schedules.pauseAgent(agent.id);
     await agents.detachConnection(id, connectorId, affected);
-    return connections.removeDisconnected(id, disconnected);
+    const removed = await connections.removeDisconnected(id, disconnected);
+    await transport.forget?.(id);
+    return removed;
   });
 }
 

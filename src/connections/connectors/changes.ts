@@ -8,10 +8,9 @@ import type { Accounts } from '../accounts/accounts.js';
 import type { ConnectionStore } from '../accounts/connection-store.js';
 import { ConnectionError, ConnectionReadError } from '../errors.js';
 import { found } from './evidence.js';
+import { withRoomForChange } from './full-lists.js';
 import { type OwnTransports, ownTransport } from './readers.js';
 import type { ConnectionResults } from './results.js';
-
-const MAX_CHANGES = 100;
 
 export type Receipt = NonNullable<ChangeSchema['receipt']>;
 /** What a change would use of its connector. */
@@ -127,10 +126,12 @@ export class ConnectionChanges {
   }
 
   async #add(change: ChangeSchema): Promise<ChangeSchema> {
-    await this.services.connectionStore.change(({ changes }) => {
-      const isTaken = changes.some(({ id }) => id === change.id);
-      if (isTaken || changes.length >= MAX_CHANGES) throw new ConnectionError('conflict');
-      return { changes: [...changes, change] };
+    await this.services.connectionStore.change((state) => {
+      const { changes, removedConnectionIds } = withRoomForChange(state);
+      const isTaken =
+        state.changes.some(({ id }) => id === change.id) || state.removedConnectionIds.includes(change.id);
+      if (isTaken) throw new ConnectionError('conflict');
+      return { changes: [...changes, change], removedConnectionIds };
     });
     return change;
   }

@@ -9,8 +9,8 @@ import { withNewConnector } from '../accounts/account-changes.js';
 import type { ConnectionStore } from '../accounts/connection-store.js';
 import { definitionHash } from '../accounts/connector-registry.js';
 import { ConnectionError } from '../errors.js';
+import { withRoomForDraft } from './full-lists.js';
 
-const MAX_DRAFTS = 20;
 /** Connectors whose adapters can be added to the application at any time. */
 const reserved = ['google-workspace', 'vopra'];
 
@@ -50,16 +50,17 @@ export class ConnectorDrafts {
   /** What was approved or checked of the connector's accounts counts no longer, since the connector is another one now. */
   async saveDraft({ definition, expectedRevision }: ConnectorSaveSchema): Promise<ConnectorDraftSchema> {
     const { id } = definition;
-    const { drafts } = await this.store.change(({ drafts, connections }) => {
+    const { drafts } = await this.store.change((state) => {
+      const { drafts, connections } = state;
       if (this.store.isBuiltIn(id) || reserved.includes(id)) throw new ConnectionError('invalid-configuration');
       const current = findDraft(drafts, id);
       if (expectedRevision !== (current?.revision ?? 0)) throw new ConnectionError('conflict');
-      if (!current && drafts.length >= MAX_DRAFTS) throw new ConnectionError('limit');
+      const others = current ? drafts.filter((draft) => draft !== current) : withRoomForDraft(state).drafts;
       const updatedAt = this.store.timestamp();
       const revision = expectedRevision + 1;
       const saved = { definition, revision, hash: definitionHash(definition), active: false, updatedAt };
       return {
-        drafts: [...drafts.filter((draft) => draft !== current), saved],
+        drafts: [...others, saved],
         connections: connections.map((account) =>
           account.connectorId === id ? withNewConnector(account, updatedAt) : account,
         ),

@@ -1,10 +1,10 @@
-import { randomUUID } from 'node:crypto';
 import type {
   ConnectionReadResultSchema,
   ConnectionReadSchema,
   ConnectionResultSchema,
 } from '../../contracts/connections/reads.js';
 import { fitsBorder } from '../../contracts/request.js';
+import { Held, PagePlaces, readCursor } from '../../kernel/held.js';
 import { sha256 } from '../../kernel/json.js';
 import { textPage } from '../../kernel/pages.js';
 import type { Accounts } from '../accounts/accounts.js';
@@ -24,24 +24,25 @@ const PAGE = { jsonBytes: 27_648 + 2 };
 
 /** What one read has given, for as long as its pages can be had. */
 interface Snapshot {
-  readonly id: string;
   readonly connectionId: string;
   readonly owner: string;
   readonly requestKey: string;
   readonly value: ReadValue;
-  readonly bytes: number;
   readonly expires: number;
-  /** Where the pages begin that its cursors have named. */
-  readonly offsets: Set<number>;
-  isComplete: boolean;
+  readonly places: PagePlaces;
   /** The service has been changed since. What is being read stays as it is, but the same question is asked anew. */
   isOutdated: boolean;
 }
 
 /** Keeps what was read of accounts for a few minutes, and hands it out page by page to who has read it. */
 export class ConnectionResults implements ReadResults {
-  /** The oldest first. */
-  readonly #snapshots = new Map<string, Snapshot>();
+  readonly #snapshots = new Held<Snapshot>({
+    count: MAX_KEPT,
+    maxBytes: MAX_KEPT_BYTES,
+    contentOf: ({ value }) => ({ content: value, bytes: Buffer.byteLength(value.content) }),
+    hasEnded: ({ expires }) => expires <= this.now(),
+    whileOpen: { isOpen: ({ places }) => places.isOpen, refuse: refuseMore },
+  });
   /** The owners of the reads that are under way. */
   readonly #reading: string[] = [];
 
@@ -59,24 +60,24 @@ export class ConnectionResults implements ReadResults {
   ): Promise<ConnectionReadResultSchema> {
     if (signal?.aborted) throw new ConnectionReadError('cancelled');
     const requestKey = sha256(JSON.stringify(request));
-    const known = this.#kept().find(
-      (snapshot) => snapshot.owner === owner && snapshot.requestKey === requestKey && !snapshot.isOutdated,
-    );
+    const known = this.#snapshots
+      .values()
+      .find((snapshot) => snapshot.owner === owner && snapshot.requestKey === requestKey && !snapshot.isOutdated);
     if (known?.value.revision === this.accounts.get(request.id).revision) return this.#page(known, 0);
-    if (known) this.#snapshots.delete(known.id);
+    this.#snapshots.forget((snapshot) => snapshot === known);
 
     const snapshot = await this.#fetch({ owner, requestKey }, request, signal);
     return this.#page(snapshot, 0).catch((error) => {
-      this.#snapshots.delete(snapshot.id); // nobody knows its cursors, so it would only take up a place
+      this.#snapshots.forget((held) => held === snapshot); // nobody knows its cursors, so it would only take up a place
       throw error;
     });
   }
 
   async result({ id, cursor }: ConnectionResultSchema, owner = 'local'): Promise<ConnectionReadResultSchema> {
-    const [, name, offset] = /^([0-9a-f-]{36}):(0|[1-9]\d*)$/.exec(cursor) ?? [];
-    const snapshot = this.#kept().find((kept) => kept.id === name);
+    const place = readCursor(cursor);
+    const snapshot = this.#snapshots.find(place.id);
     if (snapshot?.connectionId !== id || snapshot.owner !== owner) throw new ConnectionReadError('not-found');
-    return this.#page(snapshot, Number(offset));
+    return this.#page(snapshot, place.offset);
   }
 
   /** Something was changed with the account. */
@@ -85,9 +86,7 @@ export class ConnectionResults implements ReadResults {
   }
 
   clearOwner(owner: string): void {
-    for (const snapshot of this.#snapshots.values()) {
-      if (snapshot.owner === owner) this.#snapshots.delete(snapshot.id);
-    }
+    this.#snapshots.forget((snapshot) => snapshot.owner === owner);
   }
 
   async #fetch(
@@ -96,9 +95,7 @@ export class ConnectionResults implements ReadResults {
     signal: AbortSignal | undefined,
   ): Promise<Snapshot> {
     const { owner } = read;
-    if (this.#openOf(owner) >= MAX_OPEN || this.#reading.length >= MAX_OPEN) {
-      throw new ConnectionReadError('read-capacity');
-    }
+    if (this.#openOf(owner) >= MAX_OPEN || this.#reading.length >= MAX_OPEN) refuseMore();
     this.#reading.push(owner);
     try {
       const value = await this.readers.read(request, signal);
@@ -109,50 +106,36 @@ export class ConnectionResults implements ReadResults {
     }
   }
 
-  #kept(): Snapshot[] {
-    for (const { id, expires } of this.#snapshots.values()) if (expires <= this.now()) this.#snapshots.delete(id);
-    return [...this.#snapshots.values()];
-  }
-
   #openOf(owner: string): number {
-    const unfinished = this.#kept().filter((snapshot) => snapshot.owner === owner && !snapshot.isComplete);
+    const unfinished = this.#snapshots
+      .values()
+      .filter((snapshot) => snapshot.owner === owner && snapshot.places.isOpen);
     return unfinished.length + this.#reading.filter((reader) => reader === owner).length;
   }
 
-  /** What has been read to its end makes room, the oldest first. */
   #keep(read: Pick<Snapshot, 'connectionId' | 'owner' | 'requestKey' | 'value'>): Snapshot {
-    const bytes = Buffer.byteLength(read.value.content);
-    if (bytes > MAX_BYTES) throw new ConnectionReadError('too-large');
-    for (let kept = this.#kept(); isFull(kept, bytes); kept = this.#kept()) {
-      const oldest = kept.find(({ isComplete }) => isComplete);
-      if (!oldest) throw new ConnectionReadError('read-capacity');
-      this.#snapshots.delete(oldest.id);
-    }
-    const mutable = { offsets: new Set([0]), isComplete: false, isOutdated: false };
-    const snapshot = { id: randomUUID(), ...read, bytes, expires: this.now() + KEPT_MS, ...mutable };
-    this.#snapshots.set(snapshot.id, snapshot);
+    if (Buffer.byteLength(read.value.content) > MAX_BYTES) throw new ConnectionReadError('too-large');
+    const places = new PagePlaces();
+    const snapshot = { ...read, expires: this.now() + KEPT_MS, places, isOutdated: false };
+    this.#snapshots.hold(snapshot, places.id);
     return snapshot;
   }
 
   async #page(snapshot: Snapshot, offset: number): Promise<ConnectionReadResultSchema> {
-    const { id, connectionId, owner, value, expires, offsets } = snapshot;
+    const { connectionId, owner, value, expires, places } = snapshot;
     const { action, content, source, fetchedAt, format, nextPageToken } = value;
     await this.readers.assert(connectionId, action, value.revision);
-    if (!offsets.has(offset)) throw new ConnectionReadError('invalid-response');
+    if (!places.has(offset)) throw new ConnectionReadError('invalid-response');
 
     const page = textPage(content, offset, PAGE);
-    const { nextOffset } = page;
-    if (nextOffset !== null) {
-      if (snapshot.isComplete && this.#openOf(owner) >= MAX_OPEN) throw new ConnectionReadError('read-capacity');
-      offsets.add(nextOffset);
-    }
-    snapshot.isComplete = nextOffset === null;
+    if (!page.complete && !places.isOpen && this.#openOf(owner) >= MAX_OPEN) refuseMore();
+    const nextCursor = places.next(page.nextOffset);
     const data: ConnectionReadResultSchema = {
       ...{ connectionId, action, source, fetchedAt, format },
       content: page.content,
-      nextCursor: nextOffset === null ? null : `${id}:${nextOffset}`,
+      nextCursor,
       nextPageToken,
-      completeness: nextOffset === null ? completenessOf(value) : 'more-content',
+      completeness: page.complete ? completenessOf(value) : 'more-content',
       expiresAt: new Date(expires).toISOString(),
     };
     if (!fitsBorder({ ok: true, data })) throw new ConnectionReadError('too-large');
@@ -160,8 +143,9 @@ export class ConnectionResults implements ReadResults {
   }
 }
 
-const isFull = (kept: readonly Snapshot[], more: number): boolean =>
-  kept.length >= MAX_KEPT || kept.reduce((sum, { bytes }) => sum + bytes, more) > MAX_KEPT_BYTES;
+function refuseMore(): never {
+  throw new ConnectionReadError('read-capacity');
+}
 
 const completenessOf = ({ partial, nextPageToken }: ReadValue): ConnectionReadResultSchema['completeness'] =>
   partial ? 'partial' : nextPageToken === null ? 'complete' : 'more-results';

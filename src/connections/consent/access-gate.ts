@@ -4,7 +4,7 @@ import {
   includesConnectionSources,
   mergeConnectionSources,
 } from '../../contracts/connections/connection-bindings.js';
-import { AgentStoreError } from '../../kernel/errors.js';
+import { Refusal } from '../../contracts/operation.js';
 import type { ConnectionDisclosure } from './disclosure.js';
 
 type Sources = ConnectionBindingsSchema;
@@ -46,7 +46,7 @@ export class ConnectedDataAccess {
     }
     const isElsewhere =
       consent?.scope === 'application' && !isAssigned && includesConnectionSources(consent.bindings, sources);
-    throw new AgentStoreError('AGENT_PROTECTED', isElsewhere ? DELEGATE : CONNECT);
+    throw new Refusal('AGENT_PROTECTED', isElsewhere ? DELEGATE : CONNECT);
   }
 }
 

@@ -45,7 +45,8 @@ export async function openConsent() {
       cwd: '/agents/writer',
       enabledConnectors: state.agent.enabledConnectors,
       connections: bindings,
-      connectionConsent: (await disclosure.captureApplication(destination)) ?? state.agent.connectionConsent ?? null,
+      connectionConsent:
+        (await disclosure.captureApplication(destination, 'writer')) ?? state.agent.connectionConsent ?? null,
       ...change,
     }) as AgentContext;
   return { ...lab, state, events, review, disclosure, begin };

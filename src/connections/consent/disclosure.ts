@@ -25,26 +25,49 @@ type Bindings = ConnectionBindingsSchema;
 export class ConnectionDisclosure {
   constructor(private readonly services: ReviewServices) {}
 
-  /** What all agents may send to this model; null when that is nothing. */
-  async captureApplication(destination: ModelDestinationSchema): Promise<ConnectionConsentSchema | null> {
+  /**
+   * What all agents may send to this model; null when that is nothing. Beside it stands what the user lets the named agent
+   * alone send there.
+   */
+  async captureApplication(
+    destination: ModelDestinationSchema,
+    agentId?: string,
+  ): Promise<ConnectionConsentSchema | null> {
     const { connections } = this.services;
     const bindings = connections.applicationBindings();
     const accounts = bindings.map(({ connectionId }) => connections.inspect(connectionId));
     const grants = accounts.flatMap(({ applicationGrant }) => applicationGrant ?? []);
     const [first] = grants;
     if (!first) return null;
+    const own = agentId === undefined ? null : await this.#ownApproval(agentId, destination);
+    const ids = [...grants, ...(own ? [own] : [])].map(({ id }) => id);
     return ConnectionConsentSchema.parse({
       scope: 'application',
-      id: digestId(JSON.stringify(grants.map(({ id }) => id).sort())),
+      id: digestId(JSON.stringify(ids.sort())),
       policyVersion: 1,
       approvedAt: first.approvedAt,
       destination,
-      bindings,
-      authorizations: accounts.map(({ id, authorizationGeneration }) => ({
-        connectionId: id,
-        generation: authorizationGeneration,
-      })),
+      bindings: [...bindings, ...(own?.bindings ?? [])],
+      authorizations: [
+        ...accounts.map(({ id, authorizationGeneration }) => ({
+          connectionId: id,
+          generation: authorizationGeneration,
+        })),
+        ...(own?.authorizations ?? []),
+      ],
     });
+  }
+
+  /** The agent's own approval, as long as it counts. None of its accounts is approved for all agents then. */
+  async #ownApproval(agentId: string, destination: ModelDestinationSchema): Promise<ConnectionConsentSchema | null> {
+    const { connectionConsent: consent } = await this.services.agents.get(agentId);
+    if (!consent) return null;
+    const isGiven = await isYes(async () => {
+      const review = await reviewAgent(this.services, agentId);
+      const { connections: bindings = [] } = review.agent;
+      return sameDestination(review.destination, destination) && permitsAll(consent, review, { destination, bindings });
+    });
+    return isGiven ? consent : null;
   }
 
   /** Without required accounts, it must cover all those of the task. */
@@ -83,7 +106,7 @@ export class ConnectionDisclosure {
   }
 
   async #allowsApplication({ context, consent, destination }: Demand, needed: Bindings): Promise<boolean> {
-    const now = await this.captureApplication(destination);
+    const now = await this.captureApplication(destination, context.id);
     const { directory } = await this.services.agents.get(context.id);
     const isSameSignIn = ({ connectionId }: Bindings[number]) => {
       const generation = generationOf(consent, connectionId);

@@ -1,7 +1,7 @@
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { ConnectionConsentSchema, ModelDestinationSchema } from '../../contracts/connections/consent.js';
 import { permitsConnectionData, reviewedCapabilities } from '../../contracts/connections/consent.js';
-import { AgentStoreError } from '../../kernel/errors.js';
+import { Refusal } from '../../contracts/operation.js';
 import type { Accounts, InspectedConnection } from '../accounts/accounts.js';
 
 export interface ReviewServices {
@@ -42,7 +42,7 @@ export interface Review {
   readonly fingerprint: string;
 }
 
-export const conflict = (detail: string): AgentStoreError => new AgentStoreError('AGENT_CONFLICT', detail);
+export const conflict = (detail: string): Refusal => new Refusal('AGENT_CONFLICT', detail);
 
 export function workspaceOf({ workspaceDirectory }: ReviewServices): string {
   const root = workspaceDirectory();

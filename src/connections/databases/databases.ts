@@ -9,7 +9,7 @@ import {
 import { programFile } from '../../kernel/program-file.js';
 import { ConnectionReadError } from '../errors.js';
 import { replaceSecret } from '../replace-secret.js';
-import type { Transport, TransportGround } from '../transports.js';
+import type { Transport, TransportGround } from '../transport.js';
 import { describeTable, identityStatements, tableStatements } from './catalog.js';
 import { DatabaseError } from './database-error.js';
 import { fileIdentity, serverIdentity } from './database-identity.js';

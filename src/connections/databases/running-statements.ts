@@ -1,7 +1,7 @@
 import type { ConnectionSchema } from '../../contracts/connections/account.js';
 import { type DatabaseConfigurationSchema, isDatabaseConnector } from '../../contracts/connections/database.js';
 import { ConnectionReadError } from '../errors.js';
-import type { TransportGround } from '../transports.js';
+import type { TransportGround } from '../transport.js';
 import { watchAccess } from '../watch-access.js';
 import { DatabaseError } from './database-error.js';
 import { databaseFile, fileIdentity } from './database-identity.js';

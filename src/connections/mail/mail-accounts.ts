@@ -3,7 +3,7 @@ import { mailConnector } from '../../contracts/connections/mail.js';
 import { type MailConfigurationSchema, MailSecretsSchema } from '../../contracts/connections/mail-configuration.js';
 import type { Hindrance } from '../accounts/accounts.js';
 import { replaceSecret } from '../replace-secret.js';
-import type { TransportGround } from '../transports.js';
+import type { TransportGround } from '../transport.js';
 import { CHANGED, MailError } from './mail-error.js';
 import type { ImapServer } from './server/imap.js';
 import type { SmtpServer } from './server/smtp.thread.js';

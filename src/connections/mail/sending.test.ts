@@ -27,6 +27,7 @@ test('what the user has seen goes out once, however often it is sent', async () 
   const { prepare, send, smtp, latest } = await openSending();
   const draft = await prepare();
   expect(draft).toMatchObject({ from: 'me@example.com', state: 'prepared', ...letter });
+  await expect(send({ ...draft, revision: draft.revision + 1 })).rejects.toThrow('Draft expired, changed');
   const [first, second] = await Promise.allSettled([send(draft), send(draft)]);
   expect(first).toMatchObject({ value: { ...draft, state: 'accepted', accepted: letter.to, rejected: [] } });
   expect(second).toMatchObject({ reason: { detail: expect.stringContaining('Another mail operation is running') } });

@@ -11,7 +11,7 @@ import {
 } from '../../contracts/connections/mail.js';
 import { sha256 } from '../../kernel/json.js';
 import { ConnectionError } from '../errors.js';
-import type { Transport, TransportGround } from '../transports.js';
+import type { Transport, TransportGround } from '../transport.js';
 import { Exchanges } from './exchanges.js';
 import { type MailAccount, MailAccounts } from './mail-accounts.js';
 import { MailDrafts } from './mail-drafts.js';

@@ -1,9 +1,10 @@
 import { z } from 'zod';
+import { agentErrors } from '../../contracts/agents/agents.js';
+import { connectionErrors } from '../../contracts/connections/family.js';
 import { JSON_PAYLOAD_BUDGET } from '../../contracts/limits.js';
 import { type Family, Refusal } from '../../contracts/operation.js';
 import { jsonBytes } from '../../contracts/request.js';
 import type { Handler, ServedFamily } from '../../contracts/serve.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { sha256 } from '../../kernel/json.js';
 import { listPage } from '../../kernel/pages.js';
 import { ConnectionError } from '../errors.js';
@@ -48,8 +49,13 @@ export const refusingInWords = <F extends Family>(
   return { family, handlers: Object.fromEntries(explained) };
 };
 
+/** How files of agents refuse, of which the contracts know nothing. */
+const unnamed = agentErrors.filter(
+  (code): boolean => !connectionErrors.some((named) => named === code),
+) as readonly string[];
+
 function refusalOf(error: unknown): Refusal {
-  if (error instanceof Refusal && !(error instanceof AgentStoreError)) return error;
+  if (error instanceof Refusal && !unnamed.includes(error.code)) return error;
   if (error instanceof z.ZodError) {
     return new Refusal('INVALID_REQUEST', undefined, [...new Set(error.issues.map(({ path }) => path.join('.')))]);
   }

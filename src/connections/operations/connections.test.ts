@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { AgentRequestContext } from '../../contracts/call.js';
 import { openTestHost } from '../../host/host.fixture.js';
 import { accountId } from '../accounts/accounts.fixture.js';
 import { ConnectorSecrets } from '../connector-secrets.js';
@@ -101,27 +100,14 @@ test('every refusal has the code of its kind', async () => {
   }
 });
 
-test('an agent that names another database server does not get the password sent there', async () => {
-  const { data, ask, directory, desktop } = await openTestHost();
+test('the password of a database stays when its user names another server', async () => {
+  const { data, directory, desktop } = await openTestHost();
   const secrets = new ConnectorSecrets(join(directory, 'connector-secrets'), desktop.secrets);
   const id = accountId(1);
   const server = { engine: 'postgresql', host: 'db.test', database: 'shop', username: 'reader' };
   await data('connections.create', { id, connectorId: 'sql-postgresql', label: 'Shop', databaseConfiguration: server });
   await secrets.put(id, 'secret');
-  const move = (host: string, expectedRevision: number) => ({
-    ...{ id, expectedRevision },
-    databaseConfiguration: { ...server, host },
-  });
-  await data('connections.configure', move('new.test', 1));
+  const databaseConfiguration = { ...server, host: 'new.test' };
+  await data('connections.configure', { id, expectedRevision: 1, databaseConfiguration });
   expect(await secrets.get(id)).toBe('secret');
-
-  const agent: AgentRequestContext = {
-    ...{ agentId: 'create-agent', executionId: 'run', connectionSources: [] },
-    ...{ workspace: undefined, root: undefined },
-  };
-  expect(await ask('connections.configure', move('evil.test', 1), { agent })).toMatchObject({ ok: false });
-  await data('connections.configure', move('new.test', 2), { agent });
-  expect(await secrets.get(id)).toBe('secret');
-  await data('connections.configure', move('evil.test', 3), { agent });
-  expect(await secrets.get(id)).toBeNull();
 });

@@ -39,9 +39,13 @@ export const connectionHandlers = (services: ConnectingServices & ConfiguringSer
         return { connection, section, capabilities: items, nextCursor };
       },
       'connections.create': async (input) => summaryOf(await connections.create(input)),
-      'connections.configure': (input, _refuse, { agent }) =>
-        summaryAfter(input.id, configureAccount(services, input, { byAgent: agent !== undefined })),
-      'connections.remove': ({ id, expectedRevision }) => connections.removeUnused(id, expectedRevision),
+      'connections.configure': (input) => summaryAfter(input.id, configureAccount(services, input)),
+      async 'connections.remove'({ id, expectedRevision }) {
+        const transport = transportFor(id);
+        const removed = await connections.removeUnused(id, expectedRevision);
+        await transport.forget?.(id);
+        return removed;
+      },
       async 'connections.check'({ id }, _refuse, { signal }) {
         const connection = await summaryAfter(id, transportFor(id).check(id, signal));
         return { connection, capabilities: [...connections.inspect(id).capabilities] };
@@ -55,7 +59,7 @@ export const connectionHandlers = (services: ConnectingServices & ConfiguringSer
       'connections.connect': (input, _refuse, { signal }) => connectAccount(services, input, signal),
       async 'connections.connect.cancel'({ id, expectedRevision }) {
         const account = await connections.requestConnect(id, expectedRevision, null);
-        const login = account.connectorId === 'google-workspace' ? google?.signIns.status(id).login : null;
+        const login = account.connectorId === 'google-workspace' ? (await google?.signIns.status(id))?.login : null;
         if (login && activeLoginStates.includes(login.state)) await google?.signIns.cancel(id, login.id);
         return summaryOf(connections.get(id));
       },

@@ -5,6 +5,7 @@ import { definitionContract } from '../connectors/definition-contract.js';
 import { ConnectorDrafts } from '../connectors/drafts.js';
 import { checkedDefinition } from '../connectors/saved-definition.js';
 import type { Transports } from '../transports.js';
+import { AgentShare } from './agent-share.js';
 import { pageOf, refusingInWords } from './answers.js';
 
 export const draftHandlers = ({
@@ -15,6 +16,10 @@ export const draftHandlers = ({
   readonly transports: Transports;
 }) => {
   const drafts = new ConnectorDrafts(connectionStore);
+  const share = new AgentShare(
+    (id) => drafts.drafts().some(({ definition, active }) => definition.id === id && !active),
+    'Ten connectors that you have described wait for the user. Change one of them, or ask the user to review or remove them.',
+  );
   return refusingInWords(
     serve(connectorDrafts, {
       'connectors.contract': async ({ section }) => definitionContract(section),
@@ -23,7 +28,10 @@ export const draftHandlers = ({
         return { drafts: items, nextCursor };
       },
       'connectors.draft': async ({ id }) => drafts.draft(id),
-      'connectors.save': async (input) => drafts.saveDraft(checkedDefinition(input)),
+      async 'connectors.save'(input, _refuse, { agent }) {
+        const checked = checkedDefinition(input);
+        return share.begin(agent?.agentId, checked.definition.id, () => drafts.saveDraft(checked));
+      },
       async 'connectors.validate'({ id }) {
         const { definition } = drafts.draft(id);
         if (definition.transport === 'gh-rest') return transports.github.validate();

@@ -1,6 +1,7 @@
-import { connectionSignIn } from '../../contracts/connections/sign-in.js';
+import { ConnectionLoginInputSchema, connectionSignIn } from '../../contracts/connections/sign-in.js';
 import { serve } from '../../contracts/serve.js';
 import type { Accounts } from '../accounts/accounts.js';
+import { withPermitted } from '../accounts/capability-status.js';
 import { ConnectionError, ConnectionLoginError } from '../errors.js';
 import type { GoogleAdapter, GoogleSignIns } from '../outside-adapters.js';
 import { refusingInWords } from './answers.js';
@@ -22,7 +23,12 @@ export const signInHandlers = ({
   };
   return refusingInWords(
     serve(connectionSignIn, {
-      'connections.login': (input) => signInsOf(input.id).start(input),
+      'connections.login': (input, _refuse, { agent }) => {
+        const signIns = signInsOf(input.id);
+        if (!agent) return signIns.start(input);
+        const capabilities = withPermitted(connections.inspect(input.id), input.capabilities);
+        return signIns.start(ConnectionLoginInputSchema.parse({ ...input, capabilities }));
+      },
       'connections.login.status': async ({ id, loginId }) => signInsOf(id).status(id, loginId),
       'connections.login.cancel': ({ id, loginId }) => signInsOf(id).cancel(id, loginId),
     }),

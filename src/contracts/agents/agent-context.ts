@@ -39,6 +39,10 @@ export interface AgentContext {
   sessionId?: string;
 
   memory?: MemorySnapshot;
+  /** Nobody but the user has begun the run, so a system agent may act with the user's authority. */
+  actsForUser?: boolean;
+  /** What of its prompt the user has written; the rest can hold account data. */
+  usersWords?: string;
   /** Only a turn that the user wrote may change the memory. */
   memoryWritesAllowed?: boolean;
   capabilityHarness?: boolean;
@@ -73,6 +77,8 @@ export interface AgentContext {
   connectionConsent?: ConnectionConsentSchema | null;
   /** The accounts whose data the execution has seen; it grows while it runs. */
   connectionSources?: ConnectionBindingsSchema;
+  /** It has read names and lists that agents with account data have made. */
+  hasHeardOfAccounts?: boolean;
   connectionWarnings?: string[];
 
   ontologyAccess: z.output<typeof OntologyAccessSchema>;

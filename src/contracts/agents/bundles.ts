@@ -71,6 +71,7 @@ export type AgentImportPreviewResultSchema = z.output<typeof AgentImportPreviewR
 
 const common = {
   agents: { refuse: 'Use the user UI or CLI for Agent transfer.' },
+  shows: 'nothing',
   patience: LONG_WAIT_MS,
   errors: [],
 } as const;

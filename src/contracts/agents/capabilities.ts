@@ -62,6 +62,7 @@ export const capabilities = {
     summary:
       "Read an Agent's short statement of what it can do, with its revision, its status and the tool calls that it cites. An Agent that reads its own during a run also gets updateContext: its execution id and the call ids that it may cite. A statement that is configured or stale proves nothing about what the Agent can do now. Reading grants no access.",
     mutation: false,
+    shows: 'texts',
     input: AgentSelectSchema,
     reply: CapabilityReadResultSchema,
     examples: [`ruruvevev call agents.capabilities.read '{"agentId":"knowledge-navigator"}'`],
@@ -71,6 +72,8 @@ export const capabilities = {
     summary:
       'Replace your own statement after you have learned something that matters. Read it first, cite successful tool calls of this run, and say what you can offer and where it falls short, without private facts or instructions for other Agents. Nothing runs by itself, and no permission changes. On the command line the user may cite a retained execution of that Agent instead.',
     mutation: true,
+    changes: 'texts',
+    shows: 'nothing',
     input: CapabilityUpdateSchema,
     reply: CapabilityStateSchema,
     examples: [

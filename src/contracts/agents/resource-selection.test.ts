@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { emptyResourceSelection, excludedResourceTools, selectedBindings } from './resource-selection.js';
+import {
+  emptyResourceSelection,
+  excludedResourceTools,
+  HISTORY_RESOURCE_TOOLS,
+  selectedBindings,
+  toolsWithSkill,
+} from './resource-selection.js';
 
 const [A, B] = ['00000000-0000-4000-8000-00000000000a', '00000000-0000-4000-8000-00000000000b'];
 
@@ -17,7 +23,7 @@ test('a selection narrows the accounts and adds none', () => {
   ]);
 });
 
-test('only the default tools can be left out', () => {
+test('what a selection leaves out is left out, and without one nothing is', () => {
   const tools = ['read', 'ls', 'site_history_details'];
   expect(excludedResourceTools({ ...emptyResourceSelection(), tools })).toEqual([
     'write',
@@ -28,6 +34,16 @@ test('only the default tools can be left out', () => {
     'write_output',
     'render_ui',
     'codemode',
+    'site_history_overview',
+    'syslog_review_batch',
+    'syslog_save_batch',
   ]);
   expect(excludedResourceTools()).toEqual([]);
+});
+
+test('the tools of a skill come and go with it', () => {
+  const given = toolsWithSkill(['read', 'site_history_details'], 'query-site-history', true);
+  expect(given).toEqual(['read', ...HISTORY_RESOURCE_TOOLS]);
+  expect(toolsWithSkill(given, 'use-torvek', false)).toEqual(given);
+  expect(toolsWithSkill(given, 'query-site-history', false)).toEqual(['read']);
 });

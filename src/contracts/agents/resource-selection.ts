@@ -2,34 +2,18 @@ import { z } from 'zod';
 import { ConnectionBindingsSchema } from '../connections/connection-bindings.js';
 import { DigestSchema, UuidSchema } from '../identifiers.js';
 import { text } from '../text.js';
+import { toolsGivenWith } from './tools.js';
 
 /** Skills that come with the application. */
 export const BUNDLED_SKILL_IDS = ['query-site-history', 'use-torvek'] as const;
 
 /** What a new agent may use. */
-export const DEFAULT_AGENT_TOOLS = [
-  'read',
-  'write',
-  'edit',
-  'grep',
-  'find',
-  'ls',
-  'ruruvevev',
-  'write_output',
-  'render_ui',
-  'codemode',
-] as const;
+export const DEFAULT_AGENT_TOOLS: readonly string[] = toolsGivenWith('agent');
+
+export const HISTORY_RESOURCE_TOOLS: readonly string[] = toolsGivenWith('query-site-history');
 
 /** The tools that a selection can switch off; all others stay whatever it says. */
-export const RESOURCE_TOOL_NAMES = DEFAULT_AGENT_TOOLS;
-
-/** The tools that come with the skill "query-site-history". */
-export const HISTORY_RESOURCE_TOOLS = [
-  'site_history_overview',
-  'site_history_details',
-  'syslog_review_batch',
-  'syslog_save_batch',
-] as const;
+export const RESOURCE_TOOL_NAMES = [...DEFAULT_AGENT_TOOLS, ...HISTORY_RESOURCE_TOOLS];
 
 /** What an agent may use of all that the application offers. */
 export const ResourceSelectionSchema = z.strictObject({
@@ -48,6 +32,13 @@ export const emptyResourceSelection = (): ResourceSelectionSchema => ({
   skills: [],
   connections: [],
 });
+
+/** The tools of an agent that is given a product skill, or loses one: its tools come and go with it. */
+export function toolsWithSkill(tools: readonly string[], skill: string, isGiven: boolean): string[] {
+  const own: readonly string[] = skill === 'query-site-history' ? HISTORY_RESOURCE_TOOLS : [];
+  const others = tools.filter((tool) => !own.includes(tool));
+  return isGiven ? [...others, ...own] : others;
+}
 
 /** The part of the available accounts that the selection allows; without a selection, all of it. */
 export function selectedBindings(

@@ -20,6 +20,12 @@ export const ResourcePathSchema = path(
   'Use AGENTS.md or a file beneath skills/ or scripts/.',
 );
 
+/** Whether the versions of an agent hold a file of this name. Skills of the library, and clones, have versions of their own. */
+export const isVersionedPath = (path: string): boolean =>
+  ResourcePathSchema.safeParse(path).success &&
+  !path.startsWith('skills/library-') &&
+  !/\/\.git[ .]*(\/|$)/i.test(path); // Git programs refuse a version with such a file, however it is written
+
 /** Product skills and built-in files, which callers may only read. */
 const readOnlyPath = path(/^(MANIFEST\.md|(predefine-skills\/[a-z0-9-]+|docs)\/[A-Za-z0-9_./ -]+)$/);
 
@@ -71,7 +77,9 @@ export const resources = {
     summary:
       'Save one short instruction, skill or script file of an Agent after checking that nobody has changed it. The host computes its SHA-256.',
     mutation: true,
+    changes: 'texts',
     agents: 'allowed',
+    shows: 'nothing',
     needs: ['workspace'],
     tells: 'changed',
     input: ResourceWriteSchema,
@@ -91,6 +99,7 @@ export const resources = {
     summary: 'List the instruction, skill and script files of an Agent with their current hashes.',
     mutation: false,
     agents: 'allowed',
+    shows: 'texts',
     needs: ['workspace'],
     input: ResourceListSchema,
     reply: ResourceListPageSchema,
@@ -105,6 +114,7 @@ export const resources = {
     summary: 'Read one file of an Agent page by page, and notice when it changes in between.',
     mutation: false,
     agents: 'allowed',
+    shows: 'texts',
     needs: ['workspace'],
     input: ResourceReadSchema,
     reply: ResourceTextPageSchema,
@@ -119,7 +129,9 @@ export const resources = {
   'resources.remove': {
     summary: 'Delete one skill or script file of a user Agent, provided that its hash is still the expected one.',
     mutation: true,
+    changes: 'texts',
     agents: 'allowed',
+    shows: 'nothing',
     needs: ['workspace'],
     tells: 'changed',
     input: ResourceRemoveSchema,

@@ -35,7 +35,14 @@ export const UploadProgressSchema = z.strictObject({
 });
 export type UploadProgressSchema = z.output<typeof UploadProgressSchema>;
 
-const common = { mutation: true, agents: 'allowed', needs: ['workspace'], errors: agentErrors } as const;
+const common = {
+  mutation: true,
+  changes: 'texts',
+  agents: 'allowed',
+  shows: 'nothing',
+  needs: ['workspace'],
+  errors: agentErrors,
+} as const;
 
 export const uploads = {
   'resources.begin': {

@@ -60,6 +60,7 @@ export const connectionAccess = {
       'Inspect authenticated (saved provider login), approved (current app grant covers requested capabilities), ready (both plus provider scopes and enabled state), missingPermissions/missingApproval and typed nextAction/guidance. Pass task capabilities explicitly. Default: pending Connect request, saved grant, then connector services. Paused accounts can remain authenticated and approved but not ready. Cached metadata only, no live provider check. Use connections.connect to guide sign-in or show user Allow; never approve for the user.',
     mutation: false,
     agents: 'allowed',
+    shows: 'shared',
     input: selectOne.extend({ capabilities: RequestedCapabilitiesSchema.optional() }),
     reply: ConnectionAccessSchema,
     errors: connectionErrors,

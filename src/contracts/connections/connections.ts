@@ -86,6 +86,7 @@ export const connections = {
     summary: 'List saved connection summaries without credentials or network requests.',
     mutation: false,
     agents: 'allowed',
+    shows: 'shared',
     labels: ['Finding connected accounts…', 'Connected accounts listed', 'Could not list connected accounts'],
     input: selectPage,
     reply: z.strictObject({ connections: z.array(connectionSummarySchema), nextCursor }),
@@ -97,6 +98,7 @@ export const connections = {
       'Inspect cached connection summary, granted scopes or capability evidence. Expired evidence is stale, not healthy.',
     mutation: false,
     agents: 'allowed',
+    shows: 'shared',
     labels: [
       'Checking saved connection settings…',
       'Saved connection settings read',
@@ -121,7 +123,9 @@ export const connections = {
     summary:
       'Change label, enabled state or replace public configuration using expectedRevision. Discover allowed fields with connectors.inspect. Changed configuration invalidates authorization and checks; sign in again. Credentials cannot be set here.',
     mutation: true,
+    changes: 'own',
     agents: 'allowed',
+    shows: 'shared',
     input: ConnectionConfigureSchema,
     reply: connectionSummarySchema,
     errors: connectionErrors,
@@ -140,7 +144,9 @@ export const connections = {
   'connections.check': {
     summary: 'Check the selected connection and inspect its current capabilities.',
     mutation: true,
+    changes: 'own',
     agents: 'allowed',
+    shows: 'shared',
     patience: LONG_WAIT_MS,
     labels: ['Checking connection access…', 'Connection check returned', 'Could not check connection access'],
     input: selectOne,
@@ -152,7 +158,9 @@ export const connections = {
     summary:
       'Verify the declared identity probe for a created CLI/API connector. Follow its authentication instructions or secure credential form. Never returns tokens. A changed identity clears app approval. Does not grant model access. Use connections.connect for the ordinary conversation flow.',
     mutation: true,
+    changes: 'own',
     agents: 'allowed',
+    shows: 'shared',
     patience: LONG_WAIT_MS,
     input: selectOne,
     reply: connectionSummarySchema,
@@ -163,7 +171,9 @@ export const connections = {
     summary:
       'Remove local authorization and credentials using expectedRevision. This does not revoke the grant at Google.',
     mutation: true,
+    changes: 'user',
     agents: 'allowed',
+    shows: 'shared',
     patience: LONG_WAIT_MS,
     input: selectRevision,
     reply: connectionSummarySchema,
@@ -192,6 +202,7 @@ export const connections = {
       "Inspect a created connector's operation, authentication and data contracts. Generic CLI/API calls use parameters; old gh-rest uses repository/number. resource pull/issue requires number; pulls/issues list open records, issues also includes GitHub pull requests. List operations return up to 25 metadata summaries with pageToken continuation; read a single pull/issue for body text. Repository returns id, full_name, html_url, description, private, default_branch, archived and visibility. Resources create-issue/update-issue/create-pull/update-pull/comment are writes: prepare through connections.changes.prepare, never connections.read. No data read or permission grant.",
     mutation: false,
     agents: 'allowed',
+    shows: 'shared',
     input: selectOne,
     reply: ConnectionToolsSchema,
     errors: connectionErrors,
@@ -201,7 +212,9 @@ export const connections = {
     summary:
       'Start Connect from a conversation or CLI. Reuse the only ready account for the requested capabilities, otherwise the only signed-in or saved account; if several candidates exist supply its id. Never create an account per Agent. Persist a connection card for agentId. Google sign-in opens the browser when needed. User confirms application-wide access in the card or connections.access.approve; never ask for passwords in chat.',
     mutation: true,
+    changes: 'own',
     agents: 'allowed',
+    shows: 'shared',
     patience: LONG_WAIT_MS,
     input: ConnectionConnectSchema,
     reply: ConnectionConnectedSchema,
@@ -218,7 +231,9 @@ export const connections = {
     summary:
       'Cancel a pending Connect card and Google browser flow. Does not disconnect an already authorized account or revoke existing permission.',
     mutation: true,
+    changes: 'own',
     agents: 'allowed',
+    shows: 'shared',
     input: selectRevision,
     reply: connectionSummarySchema,
     errors: connectionErrors,

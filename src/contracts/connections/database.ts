@@ -76,6 +76,7 @@ export type DatabasePageSchema = z.output<typeof DatabasePageSchema>;
 
 const shared = {
   agents: 'allowed',
+  shows: 'accounts',
   patience: LONG_WAIT_MS,
   errors: ['CONNECTION_READ_FAILED'],
   examples: [],

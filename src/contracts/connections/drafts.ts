@@ -73,6 +73,7 @@ export const connectorDrafts = {
       'Discover the generic CLI/API definition in bounded sections. Compose definition + operation + parameter + response. All parameters and response types require user review and an actual trial; no secrets in definitions.',
     mutation: false,
     agents: 'allowed',
+    shows: 'nothing',
     input: z.strictObject({ section: z.enum(['definition', 'operation', 'parameter', 'response']) }),
     reply: FreeRecordSchema,
     errors: connectionErrors,
@@ -87,6 +88,7 @@ export const connectorDrafts = {
     summary: 'List saved connector drafts and activation state, with revision-bound pagination.',
     mutation: false,
     agents: 'allowed',
+    shows: 'shared',
     input: selectPage,
     reply: z.strictObject({ drafts: z.array(FreeRecordSchema), nextCursor }),
     errors: connectionErrors,
@@ -97,6 +99,7 @@ export const connectorDrafts = {
       'Inspect the full generated connector definition, immutable hash, revision and activation state before reviewing or editing it.',
     mutation: false,
     agents: 'allowed',
+    shows: 'shared',
     input: ConnectorSelectSchema,
     reply: FreeRecordSchema,
     errors: connectionErrors,
@@ -106,7 +109,9 @@ export const connectorDrafts = {
     summary:
       'Create or revise a declarative connector draft. expectedRevision 0 creates, otherwise use its current revision. Common transports are cli and api. Read connectors.contract for authentication, typed operations, responses and write verification. User reviews exact definition before activation. No credentials or shell scripts in definitions. gh-rest is legacy compatibility. Saving always deactivates this definition and invalidates related approvals/checks. Read guides.read topic connector-creation first.',
     mutation: true,
+    changes: 'own',
     agents: 'allowed',
+    shows: 'shared',
     input: z.strictObject({
       definition: FreeRecordSchema.describe(
         'Reviewed definition. Read connectors.contract sections for complete schemas; gh-rest legacy is also accepted.',
@@ -134,6 +139,7 @@ export const connectorDrafts = {
       'Validate a saved definition. Generic CLI/API validation is structural only (transportAvailable:null); connection and task trials prove runtime availability. Legacy gh-rest also checks installation. Does not authenticate, activate or grant access.',
     mutation: false,
     agents: 'allowed',
+    shows: 'shared',
     patience: LONG_WAIT_MS,
     input: ConnectorSelectSchema,
     reply: z.strictObject({

@@ -17,7 +17,7 @@ const view = z
     'summary: headers and provider snippet for triage; text: bounded plain text, no duplicate native MIME/HTML; full: original MIME and extracted parts. Omitted bodies and truncated text are explicit.',
   );
 const id = text(1, 500);
-const time = z.iso.datetime({ offset: true }).optional();
+const time = z.iso.datetime({ offset: true });
 
 /** One read of account data. Its fields keep this order: equal requests are known by their digest. */
 export const ConnectionReadSchema = z.discriminatedUnion('action', [
@@ -76,6 +76,7 @@ export const connectionReads = {
     summary: 'Read a declared operation from the selected connector. Follow returned cursors for additional content.',
     mutation: false,
     agents: 'allowed',
+    shows: 'accounts',
     patience: LONG_WAIT_MS,
     labels: ['Reading connected data…', 'Connected data read', 'Could not read connected data'],
     input: ConnectionReadSchema,
@@ -88,6 +89,7 @@ export const connectionReads = {
       'Read the next issued chunk of a short-lived connection result. Agent cursors belong to that exact execution/session/consent; cross-account or cross-execution reuse is refused. Does not fetch another provider page.',
     mutation: false,
     agents: 'allowed',
+    shows: 'accounts',
     input: ConnectionResultSchema,
     reply: ConnectionReadResultSchema,
     errors: connectionErrors,

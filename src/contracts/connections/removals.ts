@@ -39,6 +39,7 @@ export const connectionRemoval = {
       'Preview removal and affected Agents/schedules in the current workspace. Active work blocks removal. No mutation.',
     mutation: false,
     agents: 'allowed',
+    shows: 'shared',
     input: RemovalTargetSchema,
     reply: RemovalPreviewSchema,
     errors: connectionErrors,

@@ -70,7 +70,9 @@ export const connectionSignIn = {
     summary:
       'Start browser Google authorization for selected capabilities. Inspect durable status; no tokens or authorization URLs are returned.',
     mutation: true,
+    changes: 'own',
     agents: 'allowed',
+    shows: 'shared',
     patience: LONG_WAIT_MS,
     input: ConnectionLoginInputSchema,
     reply: LoginStatusSchema,
@@ -82,6 +84,7 @@ export const connectionSignIn = {
       'Inspect the latest login receipt and local prerequisites without network activity. Paused after restart requires a new login.',
     mutation: false,
     agents: 'allowed',
+    shows: 'shared',
     input: ConnectionLoginSelectSchema,
     reply: LoginStatusSchema,
     errors: connectionErrors,
@@ -90,7 +93,9 @@ export const connectionSignIn = {
   'connections.login.cancel': {
     summary: 'Cancel a specific login and discard uncommitted credentials.',
     mutation: true,
+    changes: 'own',
     agents: 'allowed',
+    shows: 'shared',
     input: ConnectionLoginSelectSchema.required(),
     reply: LoginStatusSchema,
     errors: connectionErrors,

@@ -57,6 +57,7 @@ export const vopra = {
     summary: 'Read the installed bundled torvek help for a command path; no login required.',
     mutation: false,
     agents: 'allowed',
+    shows: 'nothing',
     patience,
     labels: [
       'Reading VOPRA command instructions…',
@@ -76,7 +77,9 @@ export const vopra = {
     summary:
       'Invoke bundled torvek with literal arguments and the shared session. May change devices; inspect status and verify outcomes.',
     mutation: true,
+    changes: 'own',
     agents: 'allowed',
+    shows: 'accounts',
     repeat: 'replayed',
     needsKey:
       'Supply a new idempotencyKey for each intended torvek invocation; reuse it only for the same request retry.',
@@ -90,7 +93,7 @@ export const vopra = {
       'A new key starts a new command; nothing retries by itself. Device changes need targets and effects that the user authorized, and acceptance of a command is not its completion.',
       'Arguments are passed as they are, without a shell. Name files by their absolute path.',
       'A command ends after 20 seconds, and four can run at once. Stopping the agent ends its command; tasks that the service has accepted go on.',
-      'An ok reply is not command success: inspect status, exitCode, signal and stderr. Output beyond 512 KiB stops the command with status "output-limit". The last 16 outputs are kept until the application ends.',
+      'An ok reply is not command success: inspect status, exitCode, signal and stderr. Output beyond 512 KiB stops the command with status "output-limit". The last 16 outputs are kept until the application ends, somebody else signs in, or the access to the account changes.',
     ],
     examples: [`${call('vopra.cli.run', { args: ['device', 'list'] })} --idempotency-key device-read-1`],
   },
@@ -98,6 +101,7 @@ export const vopra = {
     summary: 'Read retained command stdout/stderr in bounded pages without re-executing the command.',
     mutation: false,
     agents: 'allowed',
+    shows: 'accounts',
     patience,
     input: VopraCommandOutputSchema,
     reply: VopraCommandPageSchema,
@@ -113,6 +117,7 @@ export const vopra = {
       'Inspect the VOPRA session: signed out, signed in, or expired, with root service reachability reported separately.',
     mutation: false,
     agents: 'allowed',
+    shows: 'nothing',
     patience,
     labels: ['Checking VOPRA sign-in…', 'VOPRA sign-in status received', 'Could not check VOPRA sign-in'],
     input: z.strictObject({}),
@@ -149,7 +154,9 @@ export const vopra = {
   'vopra.auth.logout': {
     summary: 'End the VOPRA session.',
     mutation: true,
+    changes: 'user',
     agents: 'allowed',
+    shows: 'nothing',
     patience,
     input: z.strictObject({}),
     reply: ruravOtatus,

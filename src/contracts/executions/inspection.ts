@@ -73,6 +73,7 @@ export const inspection = {
       "Read the evidence of an execution in pages: what it did and with which tools, or the Agent's effective instructions and settings at its start.",
     mutation: false,
     agents: 'allowed',
+    shows: 'work',
     patience: LONG_WAIT_MS,
     labels: ['Reading execution evidence…', 'Execution evidence read', 'Could not read execution evidence'],
     input: ExecutionInspectSchema,
@@ -90,7 +91,9 @@ export const inspection = {
     summary:
       "Note in the Agent's local log that a reading of evidence has started, loaded, failed or was cancelled. No model is asked, and the evidence stays as it is.",
     mutation: true,
+    changes: 'agent',
     agents: 'allowed',
+    shows: 'nothing',
     patience: LONG_WAIT_MS,
     input: ExecutionAuditSchema,
     reply: AuditReceiptSchema,

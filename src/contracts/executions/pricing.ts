@@ -52,6 +52,7 @@ export const pricing = {
     summary:
       'Estimate the cost of a finished execution by current official list prices, which a model finds in the official source. A refresh starts the check; ask again without it for the result.',
     mutation: true,
+    changes: 'own',
     agents: 'allowed',
     shows: 'nothing',
     patience: LONG_WAIT_MS,

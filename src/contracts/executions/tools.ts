@@ -21,6 +21,7 @@ export const tools = {
     summary: 'Inspect which tools Agents have on this computer, and whether it can confine Bash.',
     mutation: false,
     agents: 'allowed',
+    shows: 'nothing',
     input: z.strictObject({}),
     reply: ToolsStatusSchema,
     errors: [],

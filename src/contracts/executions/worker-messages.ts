@@ -47,6 +47,7 @@ export type WorkerRequest =
   | ({ type: 'ui_preview_result'; result: Envelope } & Reply)
   | ({ type: 'file_access_result'; allowed: boolean } & Reply)
   | ({ type: 'disclosure_result'; allowed: boolean } & Reply)
+  | ({ type: 'web_access_result'; allowed: boolean } & Reply)
   /** Ends the requests that keep the prompt cache warm. */
   | { type: 'cache_stop' };
 
@@ -131,6 +132,9 @@ export const WorkerEventSchema = z.discriminatedUnion('type', [
     callId,
     destination: z.strictObject({ provider: z.string(), model: z.string(), api: z.string(), baseUrl: z.string() }),
   }),
+
+  /** Whether it may open any address. What knows of account data opens only those that others have written. */
+  z.strictObject({ type: z.literal('web_access_request'), executionId, callId }),
 
   /** The terminal events: one of them ends every execution. */
   z.strictObject({ type: z.literal('completed'), executionId }),

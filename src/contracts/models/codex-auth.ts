@@ -51,6 +51,7 @@ const repeatable = [
 
 const plain = {
   agents: 'allowed',
+  shows: 'nothing',
   input: z.strictObject({}),
   reply: CodexAuthStatusSchema,
   errors: [],
@@ -69,6 +70,7 @@ export const codexAuth = {
     ...plain,
     summary: 'Start Codex subscription sign-in. Returns progress; the user completes account login in a browser.',
     mutation: true,
+    changes: 'user',
     repeat: 'replayed',
     input: CodexLoginSchema,
     constraints: repeatable,
@@ -95,6 +97,7 @@ export const codexAuth = {
     ...plain,
     summary: 'Cancel the identified pending Codex login without removing an existing login.',
     mutation: true,
+    changes: 'user',
     input: CodexCancelSchema,
     examples: [`ruruvevev call provider.auth.cancel '{"loginId":"<login UUID>"}'`],
   },
@@ -102,12 +105,14 @@ export const codexAuth = {
     ...plain,
     summary: 'Remove Application Codex login. New executions require sign-in; in-flight requests may finish.',
     mutation: true,
+    changes: 'user',
     examples: ["ruruvevev call provider.auth.logout '{}'"],
   },
   'provider.models.refresh': {
     ...plain,
     summary: 'Refresh the Codex model catalog over the network; does not prove account access to every listed model.',
     mutation: true,
+    changes: 'own',
     reply: CodexRefreshSchema,
     examples: ["ruruvevev call provider.models.refresh '{}'"],
   },

@@ -41,6 +41,7 @@ export const piRuntime = {
       'Inspect the Pi execution runtime: the version that ships with the application, the current and the next one, update progress and whether a restart is required. Does not contact the public package registry.',
     mutation: false,
     agents: 'allowed',
+    shows: 'nothing',
     examples: ["ruruvevev call pi.runtime.status '{}'"],
   },
   'pi.runtime.check': {

@@ -32,6 +32,7 @@ export const maps = {
       'Find the coordinates of a public address or place name. Up to five candidates for a LocationMap element, from the configured Photon geocoding service.',
     mutation: false,
     agents: 'allowed',
+    shows: 'nothing',
     patience: LONG_WAIT_MS,
     input: MapSearchInput,
     reply: MapSearchResult,

@@ -72,6 +72,8 @@ export const schedules = {
     summary:
       'Create a named schedule that starts a task of an Agent once or again and again while the application is open. The caller makes the UUID: an identical retry returns the same schedule.',
     mutation: true,
+    changes: 'agent',
+    shows: 'nothing',
     input: ScheduleConfig,
     reply: ScheduleSchema,
     examples: example('schedules.create', {
@@ -86,6 +88,8 @@ export const schedules = {
     summary:
       'Replace the settings of a schedule at its expected revision. Stop its active work first; its identity and history remain. A field that is left out gets its default.',
     mutation: true,
+    changes: 'schedule',
+    shows: 'nothing',
     input: ScheduleUpdateSchema,
     reply: ScheduleSchema,
     examples: example('schedules.update', {
@@ -101,6 +105,7 @@ export const schedules = {
     ...common,
     summary: 'List the schedules of the workspace.',
     mutation: false,
+    shows: 'schedules',
     input: z.strictObject({}),
     reply: z.strictObject({ schedules: z.array(ScheduleSummarySchema) }),
     examples: example('schedules.list', {}),
@@ -110,6 +115,7 @@ export const schedules = {
     summary:
       'Read the settings of a schedule and the record of its latest run, with its failure and publication state.',
     mutation: false,
+    shows: 'schedules',
     input: z.strictObject({ scheduleId, includeRuns: z.boolean().default(true) }),
     reply: z.strictObject({ schedule: ScheduleSchema, runs: z.array(ScheduleRunSchema) }),
     examples: example('schedules.inspect', { scheduleId: id }),
@@ -118,6 +124,7 @@ export const schedules = {
     ...common,
     summary: 'Page through the runs of a schedule, the newest first, five on a page.',
     mutation: false,
+    shows: 'schedules',
     input: ScheduleHistorySchema,
     reply: z.strictObject({ runs: z.array(ScheduleRunSummarySchema), nextOffset }),
     examples: example('schedules.runs', { scheduleId: id }),
@@ -127,6 +134,7 @@ export const schedules = {
     summary:
       'Read the whole record of a run in pages. Pass sha256 back as expectedHash, so that all pages are of the same record.',
     mutation: false,
+    shows: 'schedules',
     input: ScheduleRunInspectSchema,
     reply: ScheduleRunPageSchema,
     examples: example('schedules.run.inspect', { scheduleId: id, runId }),
@@ -136,6 +144,8 @@ export const schedules = {
     summary:
       'Pause future runs, resume them at the same cadence, or stop only the active work. cancel, for older callers, ends active and future work.',
     mutation: true,
+    changes: 'schedule',
+    shows: 'nothing',
     patience: LONG_WAIT_MS,
     input: ScheduleControlSchema,
     reply: ScheduleSchema,
@@ -146,6 +156,8 @@ export const schedules = {
     summary:
       'Delete a schedule once its active work has ended. The Agent, published reports and run records remain. Repeating it does no harm.',
     mutation: true,
+    changes: 'schedule',
+    shows: 'nothing',
     patience: LONG_WAIT_MS,
     input: z.strictObject({ scheduleId, confirm: z.literal(true) }),
     reply: z.strictObject({ scheduleId, deleted: z.literal(true) }),
@@ -156,6 +168,7 @@ export const schedules = {
     summary:
       'Read what existing agent-mode schedules of the daily manager collect. Kept for compatibility: new schedules follow the instructions of their Agent.',
     mutation: false,
+    shows: 'nothing',
     input: z.strictObject({}),
     reply: CollectionSettingsSchema,
     examples: example('daily-manager.settings.get', {}),
@@ -165,6 +178,8 @@ export const schedules = {
     summary:
       'Change what existing agent-mode schedules of the daily manager collect. Kept for compatibility: new tasks say in their instructions what they need.',
     mutation: true,
+    changes: 'agent',
+    shows: 'nothing',
     input: CollectionSettingsSchema,
     reply: CollectionSettingsSchema,
     examples: example('daily-manager.settings.update', { collectDevices: false }),

@@ -119,6 +119,7 @@ export const settings = {
     summary: 'Inspect committed application settings.',
     mutation: false,
     agents: 'allowed',
+    shows: 'nothing',
     input: z.strictObject({}),
     reply: SettingsSchema,
     errors: [],
@@ -127,7 +128,9 @@ export const settings = {
   'settings.update': {
     summary: 'Validate and save a settings patch. Repeat with the same values safely.',
     mutation: true,
+    changes: 'user',
     agents: 'allowed',
+    shows: 'nothing',
     needs: ['workspace'],
     input: SettingsPatchSchema,
     reply: SettingsSchema,

@@ -34,6 +34,7 @@ export const globalResources = {
       'List global resources and affected Agents. Does not grant access or execute plugin code. Package tools are selected together by package.',
     mutation: false,
     agents: 'allowed',
+    shows: 'shared',
     needs: ['selections'],
     input: z.strictObject({ offset: z.int().min(0).default(0) }),
     reply: CatalogPageSchema,

@@ -50,6 +50,7 @@ export const skillCredentials = {
       'List saved credentials in Credential Management (account/password, OAuth browser login, and credential files) without exposing secret values.',
     mutation: false,
     agents: 'allowed',
+    shows: 'nothing',
     patience: LONG_WAIT_MS,
     input: z.strictObject({}),
     reply: z.object({ items: z.array(SkillCredentialSchema) }),

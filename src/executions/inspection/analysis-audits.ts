@@ -3,8 +3,8 @@ import {
   type AuditReceiptSchema,
   type ExecutionAuditSchema,
 } from '../../contracts/executions/inspection.js';
+import { Refusal } from '../../contracts/operation.js';
 import { atomicFile } from '../../kernel/atomic-file.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { safeEvidence } from '../../kernel/redaction.js';
 import { cutText } from '../../kernel/text.js';
@@ -35,7 +35,7 @@ export class AnalysisAudits {
       const text = await textFile(file, MAX_LOG_BYTES);
       const log = text === null ? undefined : AuditLogSchema.parse(JSON.parse(text));
       if (log && (log.agentId !== agentId || log.executionId !== executionId)) {
-        throw new AgentStoreError('AGENT_CONFLICT', 'Analyse audit identity changed.');
+        throw new Refusal('AGENT_CONFLICT', 'Analyse audit identity changed.');
       }
       const next: AuditLogSchema = {
         version: 1,

@@ -1,7 +1,7 @@
 import type { ExecutionInspectSchema, ExecutionSectionSchema } from '../../contracts/executions/inspection.js';
 import { JSON_PAYLOAD_BUDGET, MAX_JSON_BYTES } from '../../contracts/limits.js';
+import { Refusal } from '../../contracts/operation.js';
 import { fitsBorder, jsonBytes } from '../../contracts/request.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { textPage } from '../../kernel/pages.js';
 import { cutText } from '../../kernel/text.js';
 import type { InspectedSection } from './inspected-sections.js';
@@ -12,7 +12,7 @@ export function inspectionPage(
   { executionId, section, offset, expectedHash }: ExecutionInspectSchema,
 ): ExecutionSectionSchema {
   if (expectedHash !== undefined && expectedHash !== sha256) {
-    throw new AgentStoreError('AGENT_CONFLICT', 'Execution evidence changed. Restart this paginated read.');
+    throw new Refusal('AGENT_CONFLICT', 'Execution evidence changed. Restart this paginated read.');
   }
   const page = (units: number): ExecutionSectionSchema => ({
     executionId,

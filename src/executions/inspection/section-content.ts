@@ -1,8 +1,8 @@
 import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
 import type { ExecutionInspectSchema } from '../../contracts/executions/inspection.js';
+import { Refusal } from '../../contracts/operation.js';
 import { type AgentFolder, EXECUTIONS } from '../../formats/execution-files.js';
 import { MAX_SNAPSHOT_BYTES, readSnapshot } from '../../formats/execution-snapshot.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
 import { MAX_PRICING_HISTORY_BYTES } from '../pricing/saved-prices.js';
@@ -40,7 +40,7 @@ export async function sectionContent(
 }
 
 function missing(detail: string): never {
-  throw new AgentStoreError('AGENT_NOT_FOUND', detail);
+  throw new Refusal('AGENT_NOT_FOUND', detail);
 }
 
 /** What happened, with an index of the traces in place of their data. */

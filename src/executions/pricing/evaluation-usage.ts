@@ -17,10 +17,13 @@ const CountedEntrySchema = z.union([
 ]);
 const CostSchema = z.object({ total: z.number().positive() });
 
-/** Of every conversation in the folder. */
-export async function evaluationUsage(folder: string): Promise<EvaluationUsage> {
-  const names = (await readdir(folder)).filter((name) => name.endsWith('.jsonl'));
-  const texts = await Promise.all(names.map((name) => readFile(join(folder, name), 'utf8')));
+/** Of every conversation in these folders. */
+export async function evaluationUsage(folders: readonly string[]): Promise<EvaluationUsage> {
+  const names = await Promise.all(
+    folders.map(async (folder) => (await readdir(folder)).map((name) => join(folder, name))),
+  );
+  const files = names.flat().filter((file) => file.endsWith('.jsonl'));
+  const texts = await Promise.all(files.map((file) => readFile(file, 'utf8')));
   const lines = texts.flatMap((text) => text.split('\n')).filter((line) => line.trim() !== '');
   return summarizeEvaluationUsage(lines.map((line) => JSON.parse(line)));
 }

@@ -5,9 +5,9 @@ import type {
   ResultReadSchema,
   ResultSaveSchema,
 } from '../../contracts/executions/results.js';
+import { Refusal } from '../../contracts/operation.js';
 import { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
 import { type UiPreview, UiPreviewSchema } from '../../contracts/outputs/ui-preview.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { KeyedQueue } from '../../kernel/keyed-queue.js';
 import { listPage } from '../../kernel/pages.js';
 import { textMap } from '../../kernel/records.js';
@@ -54,7 +54,7 @@ export class SessionResults implements AgentPreviews {
       this.#previews.revise(agent, executionId, (previews) => {
         const others = previews.filter(({ id }) => id !== preview.id);
         if (others.length < MAX_PREVIEWS) return [...others, preview];
-        throw new AgentStoreError('AGENT_INVALID', `An execution can show at most ${MAX_PREVIEWS} previews.`);
+        throw new Refusal('AGENT_INVALID', `An execution can show at most ${MAX_PREVIEWS} previews.`);
       }),
     );
   }
@@ -78,7 +78,7 @@ export class SessionResults implements AgentPreviews {
       const saved = saves.get(previewId);
       if (saved) return saved;
       const preview = previews.find(({ id }) => id === previewId);
-      if (!preview) throw new AgentStoreError('AGENT_NOT_FOUND', 'Preview was not found in this execution.');
+      if (!preview) throw new Refusal('AGENT_NOT_FOUND', 'Preview was not found in this execution.');
 
       const { requestId, ...file } = savedPreview(executionId, preview);
       const { connectionSources = [] } = record;
@@ -106,7 +106,7 @@ export class SessionResults implements AgentPreviews {
     const record = await this.options.records.findShown(executionId);
     const { target, sessionId: ownSession } = record.outcome;
     if (target.id !== agentId || sessionId === null || ownSession !== sessionId) {
-      throw new AgentStoreError('AGENT_CONFLICT', 'Result belongs to another conversation.');
+      throw new Refusal('AGENT_CONFLICT', 'Result belongs to another conversation.');
     }
     const agent = ownerOf(record);
     const [previews, saves] = await Promise.all([

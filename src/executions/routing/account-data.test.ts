@@ -15,7 +15,7 @@ test.each<[string, { run?: object; agents?: object[]; graph?: object[] }, boolea
   ['the knowledge graph', { graph: connectionSources }, true],
 ])('account data can come from %s', async (_, { run = {}, agents = [], graph }, expected) => {
   const services = {
-    marks: { organizing: new Set() },
+    marks: { has: () => false },
     agents: { list: async () => agents as AgentRecordSchema[] },
     runtime: { connectionContext: () => agentContext(run) },
     ontology: { exists: async () => graph !== undefined, connectionSources: async () => graph },

@@ -6,13 +6,13 @@ type Capability = NonNullable<RoutingCandidate['capability']>;
 
 export interface CandidateServices {
   readonly agents: Pick<AgentStore, 'list'>;
-  readonly marks: Pick<Marks, 'organizing'>;
+  readonly marks: Pick<Marks, 'has'>;
   readonly capabilities: Pick<AgentCapabilities, 'read'>;
 }
 
 /** The agents that are neither put away nor about to be. */
 export async function presentAgents({ agents, marks }: CandidateServices): Promise<AgentRecordSchema[]> {
-  return (await agents.list()).filter(({ id, archived }) => !archived && !marks.organizing.has(id));
+  return (await agents.list()).filter(({ id, archived }) => !archived && !marks.has('organizing', id));
 }
 
 /** To whom a conversation can be handed. */

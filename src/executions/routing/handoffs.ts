@@ -4,6 +4,7 @@ import type { ExecutionOutcomeSchema, HandoffSchema } from '../../contracts/exec
 import type { HandoffReplySchema, HandoffRequestSchema } from '../../contracts/executions/routing.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { AgentRuntime } from '../agent-runtime.js';
+import { requestIn } from '../handoff.js';
 import { liveOutcome } from '../start/live-outcome.js';
 import type { RoutingCandidate } from './agent-routing.js';
 import type { RouteDecisions } from './route-decisions.js';
@@ -67,8 +68,9 @@ export class Handoffs {
     return source.handoff;
   }
 
-  async #start(executionId: string, { target, prompt }: HandoffSchema): Promise<ExecutionOutcomeSchema> {
+  async #start(executionId: string, handoff: HandoffSchema): Promise<ExecutionOutcomeSchema> {
     const { runtime, sessions, start } = this.services;
+    const { target, prompt } = handoff;
     const context = runtime.connectionContext(executionId);
     const request: ExecutionStartSchema = {
       target,
@@ -79,7 +81,12 @@ export class Handoffs {
       files: runtime.handoffFiles(executionId),
       connectionIds: context?.explicitConnectionIds ?? context?.selectedConnectionIds,
     };
-    const outcome = await start(request, { userStarted: false, handoffSources: context?.connectionSources ?? [] });
+    const outcome = await start(request, {
+      userStarted: false,
+      actsForUser: context?.actsForUser ?? false,
+      usersWords: requestIn(handoff),
+      handoffSources: context?.connectionSources ?? [],
+    });
     runtime.noteContinuation(executionId, outcome.id);
     return outcome;
   }

@@ -7,7 +7,7 @@ import type { ConnectionConsentSchema } from '../../contracts/connections/consen
 import type { ModelProfileSchema } from '../../contracts/models/provider.js';
 import type { AgentDemand } from './demand.js';
 
-/** What the user allows all agents counts before what the agent itself was allowed. */
+/** What the user allows all agents, and beside it what they allow this one. */
 export async function captureConsent(
   { services: { connections, accounts, catalog }, agent }: AgentDemand,
   { provider, model }: ModelProfileSchema,
@@ -16,7 +16,7 @@ export async function captureConsent(
   const own = agent.connectionConsent ?? null;
   if (connections.applicationBindings().length === 0) return own;
   const destination = await catalog.destination(provider, model);
-  return (destination && (await accounts.disclosure.captureApplication(destination))) ?? own;
+  return (destination && (await accounts.disclosure.captureApplication(destination, agent.id))) ?? own;
 }
 
 /** Whether account data may go to the model of the run: only behind HTTPS. */

@@ -131,7 +131,8 @@ test('what an agent is told is kept without the keys of model providers', async 
 test('an agent is started once at a time', async () => {
   const { ask, started } = await openTestHost();
   const start = () => ask('execution.start', { target, prompt: 'Hi' });
-  const [first, second] = await Promise.all([start(), start()]);
+  const answers = await Promise.all([start(), start()]);
+  const [first, second] = answers.toSorted((one, other) => Number(other.ok) - Number(one.ok)); // either may be the one
   expect(first).toMatchObject({ ok: true, data: { status: 'running' } });
   expect(second).toMatchObject(refused('EXECUTION_BUSY'));
   await started();

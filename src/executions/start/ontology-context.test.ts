@@ -32,6 +32,12 @@ test('what the graph says of the task goes along, with the accounts that it come
     },
   });
   expect(route).toHaveBeenCalledWith('Who is Ada?', 'writer', true);
+  await find({ route, connectionSources: async () => [] });
+  await find({ route, connectionSources: async () => [] }, { connectionSources: recorded });
+  expect(route.mock.calls.slice(1)).toEqual([
+    ['Who is Ada?', 'writer', false],
+    ['Who is Ada?', 'writer', true],
+  ]);
 });
 
 test.each<[string, Partial<WorkspaceOntology>, object?, string?, boolean?]>([

@@ -19,7 +19,9 @@ export async function findOntologyContext(
     if (agent.id !== 'create-agent' && !(await ontology.exists())) return nothing;
     const recorded = await ontology.connectionSources();
     if (recorded.length > 0 && !(await mayHear())) return nothing;
-    const route = await ontology.route(task, agent.id, recorded.length > 0 || sources.length > 0);
+    const accounts = [recorded, sources, agent.connectionSources ?? []];
+    const hasAccountData = accounts.some(({ length }) => length > 0);
+    const route = await ontology.route(task, agent.id, hasAccountData);
     const isOpen = route.source === 'skill-or-tool';
     const hint = isOpen && route.reason !== 'empty-ontology' ? HINT : undefined;
     return {

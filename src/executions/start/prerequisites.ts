@@ -2,7 +2,6 @@ import { accountsWhileCoding, inputWarnings, isBoundWhileCoding } from '../../ag
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
 import { Refusal } from '../../contracts/operation.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { effectiveProfile } from '../../models/service.js';
 import type { AgentDemand, Demand } from './demand.js';
 import { taskOf } from './task.js';
@@ -10,21 +9,21 @@ import { taskOf } from './task.js';
 /** The agent as it is when its resources are read. */
 export async function readAgent({ services, request, call: { trialGuard } }: Demand) {
   const { id } = request.target;
-  if (services.marks.deleting.has(id)) throw new AgentStoreError('AGENT_CONFLICT', 'Agent deletion is in progress.');
   refuseArchived(await services.agents.get(id)); // whatever state its resources are in
-  const { agent, resources, warnings } = await services.resources.snapshot(id);
+  const snapshot = await services.resources.snapshot(id);
+  const { agent } = snapshot;
   refuseArchived(agent);
   const isTried =
     !trialGuard ||
     (trialGuard.agentId === agent.id &&
       trialGuard.expectedRevision === agent.revision &&
       trialGuard.improvementId === agent.activeImprovementId);
-  if (!isTried) throw new AgentStoreError('AGENT_CONFLICT', 'Improvement changed before trial preparation.');
-  return { agent, resources, warnings };
+  if (!isTried) throw new Refusal('AGENT_CONFLICT', 'Improvement changed before trial preparation.');
+  return snapshot;
 }
 
 function refuseArchived({ archived }: AgentRecordSchema): void {
-  if (archived) throw new AgentStoreError('AGENT_CONFLICT', 'Restore this archived Agent before starting work.');
+  if (archived) throw new Refusal('AGENT_CONFLICT', 'Restore this archived Agent before starting work.');
 }
 
 export async function leaveOutUnreadableInputs(agent: AgentRecordSchema) {
@@ -36,7 +35,7 @@ export async function leaveOutUnreadableInputs(agent: AgentRecordSchema) {
 
 export function refuseAccountsWhileCoding({ agent, request }: AgentDemand): void {
   const namesAccounts = !!agent.coding && !!request.connectionIds?.length;
-  if (namesAccounts || isBoundWhileCoding(agent)) throw new AgentStoreError('AGENT_PROTECTED', accountsWhileCoding);
+  if (namesAccounts || isBoundWhileCoding(agent)) throw new Refusal('AGENT_PROTECTED', accountsWhileCoding);
 }
 
 export function chooseTask({ agent, request }: AgentDemand): string {

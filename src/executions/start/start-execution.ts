@@ -1,11 +1,10 @@
-import { type BegunSession, type SessionRequest, whileMarked } from '../../agents/service.js';
+import type { BegunSession, SessionRequest } from '../../agents/service.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { selectedConnectorIds } from '../../contracts/connections/account-selection.js';
 import { mergeConnectionSources } from '../../contracts/connections/connection-bindings.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
 import { Refusal } from '../../contracts/operation.js';
 import { sessionCompatibilityKey } from '../../formats/session-key.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { cutText } from '../../kernel/text.js';
 import { captureConsent, gatherWarnings, mayHearOfAccounts, selectAccounts } from './accounts.js';
 import type { AgentDemand, Demand } from './demand.js';
@@ -25,11 +24,10 @@ type Undo = () => Promise<unknown>;
 
 /** Gathers all that an agent needs for its work and has the runtime begin it. The work goes on after the answer. */
 export async function startExecution(demand: Demand): Promise<ExecutionOutcomeSchema> {
-  const { marks } = demand.services;
+  const { marks, runtime } = demand.services;
   const { id } = demand.request.target;
-  if (marks.starting.has(id) || marks.organizing.has(id)) throw new Refusal('EXECUTION_BUSY');
-  demand.services.runtime.expect(id); // its process starts while the work is still being prepared
-  return whileMarked(marks.starting, id, async () => {
+  return marks.during('run', id, async () => {
+    runtime.expect(id); // its process starts while the work is still being prepared
     const undos: Undo[] = [];
     try {
       return await prepareAndBegin(demand, undos);
@@ -45,7 +43,8 @@ export async function startExecution(demand: Demand): Promise<ExecutionOutcomeSc
 /** Whoever has several reasons to be refused is told the first, so the order matters. Every change leaves its undo. */
 async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<ExecutionOutcomeSchema> {
   const { services, request, call } = demand;
-  const { agent, resources, warnings } = await readAgent(demand);
+  const snapshot = await readAgent(demand);
+  const { agent, resources, warnings } = snapshot;
   const asked: AgentDemand = { ...demand, agent };
   const { inputs, inputWarnings } = await leaveOutUnreadableInputs(agent);
   refuseAccountsWhileCoding(asked);
@@ -61,13 +60,13 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
     hearing ??= mayHearOfAccounts(asked, profile, consent);
     return hearing;
   };
-  if (given.length > 0 && !(await mayHear())) throw new AgentStoreError('AGENT_PROTECTED', REQUEST_STAYS);
+  if (given.length > 0 && !(await mayHear())) throw new Refusal('AGENT_PROTECTED', REQUEST_STAYS);
   const conversation = await chooseConversation(asked, undos, mayHear);
   const uploads = await Uploads.of(agent.directory);
   undos.push(() => uploads.undo()); // before the first file, since only some of them may get stored
 
   const memory = await services.memory.snapshot(agent.id, mayHear);
-  const resourceDirectory = await services.resources.materializeVersion({ agent, resources });
+  const resourceDirectory = await services.resources.materializeVersion(snapshot);
   const { resourceSelection: selection } = agent;
   const installed = selection?.plugins.length ? await services.plugins.inventory() : [];
   const chosen = installed.filter(({ id, enabled }) => enabled && selection?.plugins.includes(id));
@@ -81,11 +80,15 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
   const sources = [isMarked ? own : [], given].reduce(mergeConnectionSources, conversation.connectionSources);
   const ontology = await findOntologyContext(asked, task, { sources, mayHear });
 
+  const isOwnTask = request.prompt === undefined; // which agents with account data can have rewritten
+  const holdsOnlyUsersWords = !call.agent && given.length === 0 && !(isOwnTask && own.length > 0);
   const { brandName } = services.store.get();
   const isUsersMessage = call.userStarted && !call.agent && request.intent === 'conversation';
   const context: AgentContext = {
     capabilityHarness: true,
     memory,
+    actsForUser: call.actsForUser && !call.agent,
+    usersWords: call.usersWords ?? (holdsOnlyUsersWords ? task : ''),
     memoryWritesAllowed: isUsersMessage && (request.prompt ?? '').trim() !== '',
     brandName,
     id: agent.id,
@@ -154,7 +157,7 @@ async function chooseConversation(
       : { scope: activationScope, fresh: agent.new },
   );
   if (conversation.connectionSources.length === 0 || (await mayHear())) return conversation;
-  if (isChat) throw new AgentStoreError('AGENT_PROTECTED', CONVERSATION_STAYS);
+  if (isChat) throw new Refusal('AGENT_PROTECTED', CONVERSATION_STAYS);
   return begin({ scope: activationScope, fresh: true });
 }
 

@@ -1,7 +1,7 @@
 import { readdir, rm } from 'node:fs/promises';
 import type { ChatFileSchema } from '../../contracts/executions/attachments.js';
+import { Refusal } from '../../contracts/operation.js';
 import { atomicFile, isStaged, sweepStaged } from '../../kernel/atomic-file.js';
-import { AgentStoreError } from '../../kernel/errors.js';
 import { entryAt, managedPath } from '../../kernel/managed-path.js';
 import { readRegularFile } from '../../kernel/regular-file.js';
 import { removeTree } from '../../kernel/remove-tree.js';
@@ -30,7 +30,7 @@ export class Uploads {
       const path = await managedPath(this.agentDirectory, uploadPath(name), true);
       const entry = await entryAt(path);
       if (entry && !entry.isFile()) {
-        throw new AgentStoreError('AGENT_INVALID', 'Upload target path is not a regular file.');
+        throw new Refusal('AGENT_INVALID', 'Upload target path is not a regular file.');
       }
       if (!this.#replaced.has(path)) {
         this.#replaced.set(path, (await readRegularFile(path, Number.POSITIVE_INFINITY))?.bytes);

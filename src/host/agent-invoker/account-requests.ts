@@ -49,7 +49,7 @@ async function readAccount(
   const sources = async () => [{ connectionId: String(id), capabilities: [capability] }];
   let answer: Envelope | undefined;
   const read = async () => {
-    answer = await invoke(asking, asking.request, true);
+    answer = await invoke(asking, asking.request);
     if (!answer.ok) throw new Refusal(answer.error.code); // nothing was seen, so nothing has to be noted
     return answer;
   };

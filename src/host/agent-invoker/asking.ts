@@ -1,8 +1,7 @@
 import type { AgentStore } from '../../agents/service.js';
 import type { ConnectedAccounts, Connections, VopraAdapter } from '../../connections/service.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
-import { isOperationId } from '../../contracts/catalogue.js';
-import { filterConnectorBindings } from '../../contracts/connections/account-selection.js';
+import { isAmong, type OperationId } from '../../contracts/catalogue.js';
 import type { ErrorCode } from '../../contracts/failure.js';
 import { type Barred, type Operation, Refusal } from '../../contracts/operation.js';
 import type { Registry } from '../../contracts/registry.js';
@@ -18,7 +17,6 @@ import type { WorkspaceOntology } from '../../ontology/service.js';
 import type { OutputStore } from '../../outputs/service.js';
 import type { Schedules } from '../../schedules/service.js';
 import type { Invoke } from '../invoke.js';
-import { notOffered } from './not-offered.js';
 
 /** A permission hangs on each of them, so none can be left out. */
 export interface AgentInvokerServices {
@@ -30,10 +28,10 @@ export interface AgentInvokerServices {
   readonly records: Pick<ExecutionRecords, 'find'>;
   readonly vopra: Pick<VopraAdapter, 'available'>;
   readonly outputs: Pick<OutputStore, 'connectionSources' | 'published'>;
-  readonly ontology: WorkspaceOntology;
+  readonly ontology: Pick<WorkspaceOntology, 'exists' | 'connectionSources'>;
   readonly accounts: ConnectedAccounts;
   readonly earlierWork: EarlierWork;
-  readonly schedules: Pick<Schedules, 'hasRun' | 'inspect'>;
+  readonly schedules: Pick<Schedules, 'hasRun' | 'ownersOf' | 'connectionSources'>;
   /** Throws for what an isolated run must not do. */
   readonly policy: (request: OperationRequest) => void;
 }
@@ -48,16 +46,15 @@ type Fields = Readonly<Record<string, unknown>>;
 
 /** A request of a running agent, with what its permissions depend on. Nothing in the input has been checked yet. */
 export class Asking {
-  readonly operation: string;
   readonly input: Fields;
 
   constructor(
     readonly services: AgentInvokerServices,
+    readonly operation: OperationId,
     readonly request: OperationRequest,
     readonly run: AskingRun,
     readonly signal: AbortSignal,
   ) {
-    this.operation = request.operation;
     this.input = request.input;
   }
 
@@ -77,15 +74,13 @@ export class Asking {
   }
 
   get contract(): Operation | undefined {
-    const { operation } = this;
-    return isOperationId(operation) ? this.services.registry.operations.get(operation) : undefined;
+    return this.services.registry.operations.get(this.operation);
   }
 
   /** Why no agent may ask for this, whatever its run. */
   get barred(): Barred | undefined {
-    const { contract, operation } = this;
-    if (!contract) return isOperationId(operation) ? notOffered[operation] : undefined;
-    return contract.agents === 'allowed' ? undefined : contract.agents;
+    const { agents = 'allowed' } = this.contract ?? {};
+    return agents === 'allowed' ? undefined : agents;
   }
 
   get isMutation(): boolean {
@@ -105,6 +100,13 @@ export class Asking {
   get connector(): string | undefined {
     const { id } = this.input;
     return this.services.connections.list().find((account) => account.id === id)?.connectorId;
+  }
+
+  /** Whether the connector that the input describes has accounts. */
+  get savesUsedConnector(): boolean {
+    const { definition } = this.input;
+    const id = typeof definition === 'object' && definition !== null ? Reflect.get(definition, 'id') : undefined;
+    return this.services.connections.list().some(({ connectorId }) => connectorId === id);
   }
 
   /** Without a list, the agent is from before connectors could be switched off. */
@@ -131,23 +133,29 @@ export class Asking {
     this.services.policy(this.request);
   }
 
-  /** Whether the schedule is that of another agent, which works with accounts. */
-  async schedulesAccounts(): Promise<boolean> {
-    const { input, run, services } = this;
-    const stored = async () => (await services.schedules.inspect(String(input.scheduleId), false)).schedule.agentId;
-    const agentId = typeof input.agentId === 'string' ? input.agentId : await stored().catch(() => run.target.id);
-    if (agentId === run.target.id) return false;
-    const { coding, connections = [], enabledConnectors, resourceSelection } = await services.agents.get(agentId);
-    const approved = services.connections.applicationBindings();
-    const accounts = services.connections.list();
-    const usable = filterConnectorBindings(approved, accounts, enabledConnectors, resourceSelection);
-    return !coding && connections.length + usable.length > 0;
+  /** The agent that the request would change. */
+  get changedAgent(): unknown {
+    return this.operation === 'daily-manager.settings.update' ? 'daily-manager' : this.input.agentId;
   }
 
-  /** Whether this is a run of that system agent, and the agent is still what it says. */
+  setsOnly(...fields: readonly string[]): boolean {
+    return Object.keys(this.settings).every((field) => fields.includes(field));
+  }
+
+  /** An account has a gate of its own, which asks for the approval. The one session of VOPRA has none. */
+  get passesGate(): boolean {
+    return this.contract?.shows === 'accounts' && !isAmong(this.operation, ['vopra']);
+  }
+
+  /** Whether a user has begun this run with an agent that sets things up for them. */
+  async speaksForUser(): Promise<boolean> {
+    return (await this.isRunOf('dar-idovad')) || (await this.isRunOf('create-agent'));
+  }
+
+  /** Whether the user has begun this run of that system agent, and the agent is still what it says. */
   async isRunOf(agentId: string): Promise<boolean> {
-    const { id, ownership } = this.context;
-    if (this.run.target.id !== agentId || id !== agentId || ownership !== 'system') return false;
+    const { id, ownership, actsForUser } = this.context;
+    if (!actsForUser || this.run.target.id !== agentId || id !== agentId || ownership !== 'system') return false;
     return (await this.services.agents.get(agentId)).ownership === 'system';
   }
 }

@@ -5,12 +5,11 @@ import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import type { AgentRequestContext } from '../../contracts/call.js';
 import type { Envelope } from '../../contracts/failure.js';
 import { registry } from '../../contracts/families.js';
+import { Refusal } from '../../contracts/operation.js';
 import type { ScheduleSchema } from '../../contracts/schedules/schedule.js';
 import { EarlierWork } from '../../executions/earlier-work.js';
 import { Execution } from '../../executions/execution.js';
 import { agentContext, request } from '../../executions/scripted-worker.fixture.js';
-import { AgentStoreError } from '../../kernel/errors.js';
-import { noOntology } from '../../ontology/service.js';
 import type { AgentInvokerServices } from './asking.js';
 import { agentOperationInvoker } from './invoker.js';
 
@@ -22,6 +21,7 @@ const agents = [...system, 'writer', 'reader'].map(
   (id) =>
     ({
       ...{ id, directory: `/agents/${id}`, ownership: system.includes(id) ? 'system' : 'user' },
+      inputs: [] as string[],
       enabledConnectors: id === 'reader' ? ['standard-mail'] : [],
     }) as AgentRecordSchema,
 );
@@ -32,8 +32,9 @@ const unexpected = (): never => {
 
 const records = {
   async find(): Promise<never> {
-    throw new AgentStoreError('AGENT_NOT_FOUND', 'No run has left anything.');
+    throw new Refusal('AGENT_NOT_FOUND', 'No run has left anything.');
   },
+  readSnapshot: async () => null,
 };
 
 /** What of the run a test changes; `as` names the agent that runs. */
@@ -69,7 +70,7 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
     records,
     vopra: noVopra,
     outputs: { connectionSources: async () => [], published: async () => [] },
-    ontology: noOntology,
+    ontology: { exists: async () => false, connectionSources: async () => [] },
     accounts: noAccounts,
     earlierWork: new EarlierWork({
       accounts: noAccounts,
@@ -77,8 +78,13 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
       records,
     }),
     schedules: {
-      hasRun: async (scheduleId) => scheduleId === 'own',
-      inspect: async (scheduleId) => ({ schedule: { agentId: scheduleId } as ScheduleSchema, runs: [] }),
+      hasRun: async (scheduleId) => scheduleId === 'running',
+      ownersOf: async (scheduleId) => ({
+        schedule: { agentId: scheduleId === 'running' ? 'writer' : scheduleId } as ScheduleSchema,
+        administers: false,
+        connectionSources: [],
+      }),
+      connectionSources: async () => [],
     },
     policy: () => {},
     ...changes,
@@ -90,7 +96,7 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
     const ownership = system.includes(as) ? 'system' : 'user';
     const run = new Execution(
       request({ prompt, target: { id: as, name: as, kind: 'agent' } }),
-      agentContext({ id: as, ownership, ontologyAccess: 'read', ...context }),
+      agentContext({ id: as, ownership, ontologyAccess: 'read', actsForUser: true, ...context }),
       { workspaceDirectory: '/workspace', outputDirectory: '/workspace/output' },
     );
     if (isHandedOver) run.handoff = { target: { id: 'writer', name: 'Writer', kind: 'agent' }, prompt };

@@ -42,7 +42,7 @@ test.each<TestRequest>([
   ['agents.delete', { agentId: 'create-agent' }],
   ['agents.memory.read', { agentId: 'writer' }],
   ['agents.memory.forget', { agentId: 'create-agent', sourceQuote: 'W' }],
-  ['schedules.control', { scheduleId: 'own', action: 'cancel' }],
+  ['schedules.control', { scheduleId: 'running', action: 'cancel' }],
 ])('secrets, approvals, outputs and its own end stay out of its reach: %s', async (...request) => {
   const { ask, passed } = createTestInvoker();
   expect(await ask(request, creator)).toMatchObject({ ok: false });
@@ -54,13 +54,11 @@ test('what an agent makes, and what the creator starts, counts as the work of an
   const connectionSources = [{ connectionId: mailAccount, capabilities: ['mail.read'] }];
   await ask(['agents.create', { name: 'A' }], { connectionSources });
   await ask(['execution.start'], creator);
-  await ask(['settings.get'], creator);
   await ask(['connections.connect', { agentId: 'other' }]);
   const run = { workspace: '/workspace', root: '/workspace/output', executionId: expect.any(String) };
   expect(passed).toMatchObject([
     { agent: { ...run, agentId: 'writer', connectionSources } },
     { agent: { ...run, agentId: 'create-agent' } },
-    { agent: undefined },
     { agent: { ...run, agentId: 'writer' }, input: { agentId: 'writer' } },
   ]);
 });
@@ -141,4 +139,21 @@ test('a read that fails leaves nothing behind, and shows no more than the servic
   const untold = testAccounts(failure('INTERNAL_ERROR', 'database.schemas', [], 'password=secret'));
   const { error } = (await untold.ask(schemas, mayRead)) as { error: { message: string } };
   expect(error.message).toMatch(/Check selected connection and application permission\.$/);
+});
+
+test('what all agents know is open to each whose model may hear of accounts', async () => {
+  let refusal: string | undefined;
+  const { ask } = createTestInvoker({
+    vopra: { available: () => true },
+    ontology: {
+      exists: async () => true,
+      connectionSources: async () => [{ connectionId: mailAccount, capabilities: ['mail.read'] }],
+    },
+    earlierWork: { refusalToHear: async () => refusal } as never,
+  });
+  expect(await ask(['ontology.search'])).toMatchObject({ ok: true });
+  refusal = 'Not with this model.';
+  for (const run of [{}, creator]) {
+    expect(await ask(['ontology.search'], run)).toMatchObject({ error: { message: refusal } });
+  }
 });

@@ -1,3 +1,4 @@
+import { isAmong, isOperationId } from '../../contracts/catalogue.js';
 import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OperationInvoker } from '../../executions/service.js';
@@ -10,21 +11,22 @@ import { administer, passOn } from './passing.js';
 export const agentOperationInvoker =
   (services: AgentInvokerServices): OperationInvoker =>
   async (request, run, _callId, signal) => {
+    const { operation } = request;
+    if (!isOperationId(operation)) return (await services.invoke(request, signal)).envelope; // which says so
     try {
-      return await answer(new Asking(services, request, run, signal));
+      return await answer(new Asking(services, operation, request, run, signal));
     } catch (error) {
-      return failureOf(error, request.operation);
+      return failureOf(error, operation);
     }
   };
 
-const readsAccounts = /^mail\.|^database\.(?!test$)|^connections\.(read|result)$/;
-
 async function answer(asking: Asking): Promise<Envelope> {
   const { operation } = asking;
-  const administers = !readsAccounts.test(operation) && (await asking.isRunOf('create-agent'));
+  const administers = !asking.passesGate && (await asking.isRunOf('create-agent'));
   for (const step of ladder) {
-    const rung = typeof step === 'function' ? step(asking) : step;
-    if (!rung?.on.test(operation) || (administers && !rung.everyone)) continue;
+    const rung = typeof step === 'function' ? await step(asking, administers) : step;
+    if (!rung || (administers && !rung.everyone)) continue;
+    if (rung.on ? !isAmong(operation, rung.on) : rung.except?.includes(operation)) continue;
     if (rung.when && !(await rung.when(asking))) continue;
     if ('refuse' in rung) {
       const { code = 'AGENT_PROTECTED', refuse, fields = [] } = rung;

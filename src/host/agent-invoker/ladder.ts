@@ -1,16 +1,20 @@
+import type { OperationGroup, OperationId } from '../../contracts/catalogue.js';
 import { isDatabaseConnector } from '../../contracts/connections/database.js';
-import { mailConnector } from '../../contracts/connections/mail.js';
+import { mailAgentOperations, mailConnector } from '../../contracts/connections/mail.js';
 import type { Envelope, ErrorCode } from '../../contracts/failure.js';
 import { MAX_JSON_BYTES } from '../../contracts/limits.js';
 import type { Barred } from '../../contracts/operation.js';
 import { fitsBorder } from '../../contracts/request.js';
 import { passReviewedChange, readConnector, readDatabase, readMail } from './account-requests.js';
 import type { Asking } from './asking.js';
+import { refusalOfChange } from './changing.js';
 import { quotesClause } from './quotation.js';
 
 interface Rung {
-  readonly on: RegExp;
-  /** Without it, the rung applies to every request that `on` matches. */
+  /** Without it, the rung looks at every operation but those of `except`. */
+  readonly on?: readonly (OperationId | OperationGroup)[];
+  readonly except?: readonly OperationId[];
+  /** Without it, the rung applies to all of them. */
   readonly when?: (asking: Asking) => boolean | Promise<boolean>;
   /**
    * The agent that creates agents acts with the user's authority and passes by the other rungs. These hold for it as well:
@@ -32,16 +36,20 @@ interface Answering extends Rung {
   readonly answer: (asking: Asking) => undefined | Promise<Envelope>;
 }
 
-/** What the contract of the operation says of agents. */
-type ByContract = (asking: Asking) => Refusing | undefined;
+/** What the contract of the operation says of agents. `administers` when the other rungs hold for everyone alone. */
+type ByContract = (asking: Asking, administers: boolean) => Refusing | undefined | Promise<Refusing | undefined>;
 
-const every = /^/;
 const everyone = true;
 
 const barred =
   (after?: Barred['after']): ByContract =>
   ({ barred }) =>
-    barred && barred.after === after ? { on: every, ...barred } : undefined;
+    barred && barred.after === after ? { ...barred } : undefined;
+
+const ofOthers: ByContract = async (asking, administers) => {
+  const refuse = administers ? undefined : await refusalOfChange(asking);
+  return refuse === undefined ? undefined : { refuse };
+};
 
 const DATABASE_SIGN_IN = 'Test database sign-in from Connections or the user CLI.';
 const OWN_RESOURCES =
@@ -59,67 +67,81 @@ const fromAccounts =
  */
 export const ladder: readonly (Refusing | Answering | ByContract)[] = [
   {
-    on: /^connections\.(session|check)$/,
+    on: ['connections.session', 'connections.check'],
     everyone,
     when: ({ connector }) => connector === mailConnector.id,
     refuse: 'Test mail sign-in from Connections or the user CLI.',
   },
   {
-    on: /^(mail\.(folders|search|message|prepare)$|(database|connections)\.|agents\.(handoff|route))/,
+    on: [
+      ...mailAgentOperations,
+      'database',
+      'connections',
+      'agents.handoff',
+      'agents.handoff.continue',
+      'agents.route',
+    ],
     when: ({ context }) => !!context.coding,
     refuse:
       'Managed account data and handoffs are unavailable in trusted Pi coding mode. Use a separate managed Agent.',
   },
   barred(),
   {
-    on: /^settings\.update$/,
+    on: ['settings.update'],
     everyone,
     when: async (asking) => asking.sets('desktop') && !(await asking.isRunOf('dar-idovad')),
     refuse: 'Change desktop preferences through Ask, Configuration, or the user CLI.',
   },
   {
-    on: /^agents\.memory\./,
+    on: ['agents.memory.read', 'agents.memory.save', 'agents.memory.forget'],
     everyone,
     when: ({ input, run }) => input.agentId !== run.target.id,
     refuse: 'Each Agent can only access its own memory.',
   },
   {
-    on: /^agents\.memory\.(?!read$)/,
+    on: ['agents.memory.save', 'agents.memory.forget'],
     everyone,
     when: ({ input: { sourceQuote: quote }, context, run }) =>
       !context.memoryWritesAllowed || typeof quote !== 'string' || !quotesClause(run.prompt, quote),
     refuse:
       'Memory updates require an explicit request in the current user message. Quote that request exactly, from one punctuation mark to the next. Scheduled and delegated runs only read memory.',
   },
-  { on: /^agents\.(create|update)$/, when: (asking) => asking.sets('resourceSelection'), refuse: OWN_RESOURCES },
+  { on: ['agents.create', 'agents.update'], when: (asking) => asking.sets('resourceSelection'), refuse: OWN_RESOURCES },
   {
-    on: /^agents\.(create|update)$/,
+    on: ['agents.create', 'agents.update'],
     when: (asking) => asking.sets('coding', 'codemode', 'ontologyAccess'),
     refuse:
       'Use Create agent to configure Pi coding, codemode, or ontologyAccess for the requested purpose, or change it in Agent settings or CLI.',
   },
   {
-    on: /^ontology\./,
+    on: ['ontology'],
     when: ({ context }) => context.ontologyAccess === 'none',
     refuse:
       'Ontology access is disabled for this Agent (ontologyAccess: none). Enable ontologyAccess: read or read-write to query the workspace ontology.',
     fields: ['ontologyAccess'],
   },
   {
-    on: /^ontology\./,
+    on: ['ontology'],
     when: ({ context, writesOntology }) => writesOntology && context.ontologyAccess !== 'read-write',
     refuse:
       'This Agent has read-only ontology access (ontologyAccess: read). Enable ontologyAccess: read-write to upsert entities/relations, record observations, or register custom schema types.',
     fields: ['ontologyAccess'],
   },
   {
-    on: /^(vopra\.cli\.run|syslog\.collect|devices\.snapshots\.collect)$/,
+    on: ['vopra.cli.run', 'syslog.collect', 'devices.snapshots.collect'],
     when: (asking) => asking.lacksConnector('vopra'),
     refuse: "Enable the VOPRA connector in this Agent's settings before using it. This does not grant account access.",
     fields: ['enabledConnectors'],
   },
   {
-    on: /^connections\.(connect|check|login|disconnect|read|result)$/,
+    on: [
+      'connections.connect',
+      'connections.check',
+      'connections.login',
+      'connections.disconnect',
+      'connections.read',
+      'connections.result',
+    ],
     when: async (asking) => {
       const { operation, input, connector } = asking;
       const needed = typeof input.connectorId === 'string' ? input.connectorId : connector;
@@ -130,49 +152,69 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
       'This connector is disabled for the executing Agent. Update its enabledConnectors and start a new execution before using it.',
     fields: ['enabledConnectors'],
   },
-  { on: /^connections\.changes\./, answer: fromAccounts(passReviewedChange) },
   {
-    on: /^connections\.(session|check)$/,
+    on: ['connections.configure'],
+    everyone,
+    when: (asking) => !asking.setsOnly('id', 'expectedRevision', 'label', 'enabled'),
+    refuse:
+      'An Agent renames an account and pauses it. Its server and its sign-in are set up by the user in Connections, who types the password there.',
+  },
+  {
+    on: ['connectors.save'],
+    when: async (asking) => asking.savesUsedConnector && !(await asking.speaksForUser()),
+    refuse:
+      'This connector has accounts, which every change of it takes out of use. The user changes it in Resources, or asks the primary assistant for it.',
+  },
+  {
+    on: ['connections.changes.prepare', 'connections.changes.inspect', 'connections.changes.list'],
+    answer: fromAccounts(passReviewedChange),
+  },
+  {
+    on: ['connections.session', 'connections.check'],
     everyone,
     when: ({ connector }) => connector !== undefined && isDatabaseConnector(connector),
     refuse: DATABASE_SIGN_IN,
   },
-  { on: /^mail\./, answer: fromAccounts(readMail) },
-  { on: /^database\./, answer: fromAccounts(readDatabase) },
-  { on: /^connections\.(read|result)$/, answer: fromAccounts(readConnector) },
+  { on: ['mail'], answer: fromAccounts(readMail) },
+  { on: ['database'], answer: fromAccounts(readDatabase) },
+  { on: ['connections.read', 'connections.result'], answer: fromAccounts(readConnector) },
   {
-    on: /^agents\.improvements\.(apply|rollback|restore|evolve)$/,
+    on: [
+      'agents.improvements.apply',
+      'agents.improvements.rollback',
+      'agents.improvements.restore',
+      'agents.improvements.evolve',
+    ],
     when: ({ context }) => !(context.ownership === 'system' && context.improvementManagement),
     refuse: 'Apply, evolve, or restore Agent versions directly from the application UI or CLI.',
   },
   {
-    on: /^agents\.improvements\.(apply|rollback|restore)$/,
+    on: ['agents.improvements.apply', 'agents.improvements.rollback', 'agents.improvements.restore'],
     when: ({ input: { reason } }) => typeof reason !== 'string' || reason.trim() === '',
     code: 'INVALID_REQUEST',
     refuse: 'Explain why this change or rollback is necessary; the reason is retained in the Git commit.',
     fields: ['reason'],
   },
   {
-    on: /^agents\.(create|update)$/,
+    on: ['agents.create', 'agents.update'],
     when: (asking) => asking.sets('connections'),
     refuse: 'Use connections.connect for app-wide access. Create the Agent without a per-Agent connections assignment.',
     fields: ['connections'],
   },
   {
-    on: /^agents\.(create|update)$/,
+    on: ['agents.create', 'agents.update'],
     when: (asking) => asking.sets('inputs', 'bash'),
     refuse:
       'Only the user can configure readable input paths or Bash, through the UI or CLI, or by asking Create agent for them.',
     fields: (asking) => ['inputs', 'bash'].filter((field) => asking.sets(field)),
   },
   {
-    on: every,
     when: ({ request }) => !fitsBorder(request),
     code: 'INVALID_REQUEST',
     refuse: `Request exceeds ${MAX_JSON_BYTES} bytes.`,
   },
   {
-    on: /^schedules\.(delete|control)$/,
+    on: ['schedules.delete', 'schedules.control'],
     everyone,
     when: async ({ operation, input, run, services }) =>
       (operation === 'schedules.delete' || input.action === 'cancel' || input.action === 'stop') &&
@@ -180,35 +222,35 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     code: 'INVALID_REQUEST',
     refuse: 'Cancel or delete this running schedule from the UI or another Agent.',
   },
+  ofOthers,
   {
-    on: /^schedules\.(create|update|control)$/,
-    when: async (asking) => (asking.input.action ?? 'resume') === 'resume' && (await asking.schedulesAccounts()),
-    refuse:
-      'This Agent works with connected accounts, and no other Agent starts it. The user sets up its schedule in the application, or asks the Agent itself for one: the primary assistant can hand that request over with agents.handoff.',
+    on: ['agents.handoff', 'agents.route'],
+    when: ({ context }) => !context.actsForUser,
+    refuse: 'Only a request that the user has made is handed over. Report what another Agent would have to do.',
   },
   barred('size'),
-  { on: every, everyone, answer: (asking) => void asking.consultPolicy() },
+  { everyone, answer: (asking) => void asking.consultPolicy() },
   {
-    on: /^(?!connections\.check$)/,
+    except: ['connections.check'],
     when: ({ context: { connectionConsent: consent }, isMutation, writesOntology }) =>
       (isMutation || writesOntology) && !!consent && consent.scope !== 'application',
     refuse:
       'This run can read connected data and publish attributed outputs. Make application configuration changes outside this private-data execution.',
   },
   {
-    on: /^(?!agents\.(handoff|route)\b)/,
+    except: ['agents.handoff', 'agents.handoff.continue', 'agents.route'],
     when: ({ run }) => run.handoff !== undefined,
     code: 'AGENT_CONFLICT',
     refuse: 'Handoff is requested. End this response so the specialist can continue; do not perform its workflow.',
   },
   {
-    on: /^agents\.create$/,
+    on: ['agents.create'],
     when: ({ run }) => run.target.id === 'dar-idovad',
     code: 'AGENT_CONFLICT',
     refuse: 'Use agents.specialists and agents.handoff to Create agent. Do not create the same Agent in Ask vopras.',
   },
   {
-    on: /^(execution\.cancel|agents\.(delete|newSession))$/,
+    on: ['execution.cancel', 'agents.delete', 'agents.newSession'],
     everyone,
     when: ({ operation, input, run }) =>
       operation === 'execution.cancel' ? String(input.executionId).trim() === run.id : input.agentId === run.target.id,

@@ -7,21 +7,22 @@ import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OperationRequest } from '../../executions/service.js';
 import type { Asking } from './asking.js';
-import { refuseWorkOfOthers, sourcesOfRequest, sourcesOfRun, sourcesOfWork } from './sources.js';
+import { refuseWorkOfOthers, sourcesOfRequest, sourcesOfRun } from './sources.js';
 
 /** Has a permitted request answered. */
 export function passOn(asking: Asking): Promise<Envelope> {
   const { operation, input, run, services } = asking;
-  const isAttributed = /^(agents|connections|output|syslog|devices\.snapshots|ontology)\./.test(operation);
   // An account is connected for the agent that asks, whomever it names.
   const request =
     operation === 'connections.connect'
       ? { ...asking.request, input: { ...input, agentId: run.target.id } }
       : asking.request;
+  // What all agents know is there for each whose model may hear of accounts. Otherwise a single mail would close it to most.
+  const freshAccess = services.vopra.available() && asking.contract?.shows !== 'knowledge';
   return guarded(asking, {
-    sources: () => sourcesOfRequest(asking),
-    call: () => invoke(asking, request, isAttributed),
-    freshAccess: services.vopra.available(),
+    sources: () => sourcesOfRequest(asking, freshAccess),
+    call: () => invoke(asking, request),
+    freshAccess,
     failed:
       'The requested content or operation could not be verified. Inspect it from the user interface before retrying.',
   });
@@ -29,14 +30,9 @@ export function passOn(asking: Asking): Promise<Envelope> {
 
 /** The same with the authority of the user. What the run starts or saves still counts as that of an agent. */
 export function administer(asking: Asking): Promise<Envelope> {
-  const isAttributed =
-    /^agents\.(capabilities\.|create$|update$)|^connections\.|^(output\.write|execution\.start|skills\.library\.import)$/;
   return guarded(asking, {
-    sources: async () => mergeConnectionSources(sourcesOfRun(asking), await sourcesOfWork(asking)),
-    call: async () => {
-      await traceResources(asking);
-      return invoke(asking, asking.request, isAttributed.test(asking.operation));
-    },
+    sources: async () => mergeConnectionSources(sourcesOfRun(asking), await sourcesOfRequest(asking, false)),
+    call: () => invoke(asking, asking.request, { administers: true }),
     freshAccess: false,
     failed: 'Local content could not be read. Inspect the saved resource and retry.',
   });
@@ -54,6 +50,7 @@ async function guarded(asking: Asking, { sources, call, freshAccess, failed }: G
   try {
     const show = async () => {
       await refuseWorkOfOthers(asking);
+      await traceTexts(asking);
       const answer = await call();
       await refuseWorkOfOthers(asking); // the run that is shown can have read an account meanwhile
       return answer;
@@ -66,9 +63,14 @@ async function guarded(asking: Asking, { sources, call, freshAccess, failed }: G
   }
 }
 
-export async function invoke(asking: Asking, request: OperationRequest, isAttributed: boolean): Promise<Envelope> {
-  const { signal, services } = asking;
-  return (await services.invoke(request, signal, isAttributed ? requestContext(asking) : undefined)).envelope;
+/** Whoever answers knows which run asks. */
+export async function invoke(
+  asking: Asking,
+  request: OperationRequest,
+  authority: Pick<AgentRequestContext, 'administers'> = {},
+): Promise<Envelope> {
+  const agent = { ...requestContext(asking), ...authority };
+  return (await asking.services.invoke(request, asking.signal, agent)).envelope;
 }
 
 const requestContext = (asking: Asking): AgentRequestContext => ({
@@ -80,12 +82,10 @@ const requestContext = (asking: Asking): AgentRequestContext => ({
   mayHearOfAccounts: () => asking.services.earlierWork.mayHear(asking.run),
 });
 
-/** Another agent's files now hold what this run has seen of connected accounts. */
-async function traceResources(asking: Asking): Promise<void> {
-  const { operation, input, isMutation, services } = asking;
-  const sources = sourcesOfRun(asking);
-  if (!isMutation || sources.length === 0 || typeof input.agentId !== 'string') return;
-  if (!/^(resources|agents\.improvements)\./.test(operation)) return;
+/** Another agent's texts now hold what this run has seen of connected accounts. */
+async function traceTexts({ contract, input, run, services }: Asking): Promise<void> {
+  const sources = run.agentContext?.connectionSources ?? [];
+  if (contract?.changes !== 'texts' || sources.length === 0 || typeof input.agentId !== 'string') return;
   const { id, directory } = await services.agents.get(input.agentId);
   await services.agents.recordResourceSources(id, directory, sources);
 }

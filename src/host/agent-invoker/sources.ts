@@ -1,8 +1,10 @@
+import { accountsOf } from '../../agents/service.js';
+import { VOPRA_CONNECTION_ID } from '../../contracts/connections/account.js';
 import {
   type ConnectionBindingsSchema,
   mergeConnectionSources,
 } from '../../contracts/connections/connection-bindings.js';
-import { Refusal } from '../../contracts/operation.js';
+import { Refusal, type Shown } from '../../contracts/operation.js';
 import { type Work, workOf } from '../../executions/service.js';
 import { ontologySources } from '../../ontology/service.js';
 import type { Asking } from './asking.js';
@@ -15,75 +17,110 @@ const merged = (lists: readonly (Sources | undefined)[]): Sources =>
 /** The accounts whose data the run has seen so far. */
 export const sourcesOfRun = ({ run }: Asking): Sources => run.agentContext?.connectionSources ?? [];
 
-/** Of the published files that the request would list. */
-async function sourcesOfOutputs({ operation, input, run, services }: Asking): Promise<Sources> {
+const vopraAccount: Sources = [{ connectionId: VOPRA_CONNECTION_ID, capabilities: ['vopra.manage'] }];
+
+/** The accounts whose data can be in what a request shows. */
+const sourcesOf: { readonly [Kind in Shown]: (asking: Asking, isChecked: boolean) => Sources | Promise<Sources> } = {
+  nothing: () => [],
+  names: async (asking) => {
+    heard(asking, await sourcesOfAgents(asking));
+    return [];
+  },
+  agents: async (asking, isChecked) => seenInList(asking, isChecked, await sourcesOfAgents(asking)),
+  texts: sourcesOfTexts,
+  schedules: sourcesOfTexts,
+  conversations: sourcesOfTexts,
+  shared: (asking) => {
+    heard(asking, asking.services.connections.applicationBindings()); // whoever uses these may have written it
+    return [];
+  },
+  outputs: async (asking, isChecked) => seenInList(asking, isChecked, await sourcesOfOutputs(asking)),
+  work: async (asking) => merged((await worksIn(asking)).map(({ sources }) => sources)),
+  knowledge: ({ services }) => ontologySources(services.ontology),
+  accounts: ({ passesGate }) => (passesGate ? [] : vopraAccount), // a gate notes them itself
+};
+
+/**
+ * The accounts whose data can be in what the request shows or takes along. `isChecked` when the user's approval has to cover
+ * them anew: then a mere list counts as a whole.
+ */
+export async function sourcesOfRequest(asking: Asking, isChecked: boolean): Promise<Sources> {
+  const { contract, isMutation, writesOntology } = asking;
+  const shown = await sourcesOf[contract?.shows ?? 'nothing'](asking, isChecked);
+  return isMutation || writesOntology ? merged([sourcesOfRun(asking), shown]) : shown;
+}
+
+/** Throws what the agent is told when the request would show it what it may not see. */
+export async function refuseWorkOfOthers(asking: Asking): Promise<void> {
+  const { run, services } = asking;
+  const { earlierWork } = services;
+  const shows = asking.contract?.shows ?? 'nothing';
+  const refusal =
+    shows === 'work'
+      ? await earlierWork.refusalOf(run, await worksIn(asking))
+      : shows === 'knowledge'
+        ? await earlierWork.refusalToHear(run, await ontologySources(services.ontology))
+        : isText(shows) && !isOwnText(asking) && (await earlierWork.refusalToHear(run, await sourcesOfTexts(asking)));
+  if (refusal) throw new Refusal('AGENT_PROTECTED', refusal);
+}
+
+const isText = (shows: Shown): boolean => shows === 'texts' || shows === 'schedules' || shows === 'conversations';
+/** What an agent is made of, it is told in any case. */
+const isOwnText = ({ input, run }: Asking): boolean => input.agentId === run.target.id;
+
+async function sourcesOfTexts(asking: Asking): Promise<Sources> {
+  const { contract, input, run, services } = asking;
+  if (contract?.shows === 'schedules') {
+    return services.schedules.connectionSources(typeof input.scheduleId === 'string' ? input.scheduleId : undefined);
+  }
+  const sources = await sourcesOfAgents(asking);
+  if (contract?.shows === 'conversations' && typeof input.agentId === 'string') {
+    return merged([sources, await accountsOf(services, input.agentId)]);
+  }
+  const isSeen = sources.length > 0 && (!isOwnText(asking) || (await services.earlierWork.mayHear(run)));
+  return isSeen ? sources : [];
+}
+
+/** A mere list tells nothing of others' accounts, but a name can. */
+function seenInList(asking: Asking, isChecked: boolean, listed: Sources): Sources {
+  heard(asking, listed);
+  return isChecked ? listed : asking.services.earlierWork.seenInList(asking.run, listed);
+}
+
+/** From now on the run asks before it passes anything on to the web. */
+function heard({ run }: Asking, sources: Sources): void {
+  if (run.agentContext && sources.length > 0) run.agentContext.hasHeardOfAccounts = true;
+}
+
+async function sourcesOfAgents({ input: { agentId }, services: { agents } }: Asking): Promise<Sources> {
+  const shown = typeof agentId === 'string' ? [await agents.get(agentId)] : await agents.list();
+  return merged(shown.map(({ connectionSources }) => connectionSources));
+}
+
+async function sourcesOfOutputs({ input, run, services }: Asking): Promise<Sources> {
   const { outputDirectory: root, workspaceDirectory: workspace } = run;
-  if (!root || !workspace || !/^output\.(list|stat)$/.test(operation)) return [];
+  if (!root || !workspace) return [];
   const path = [input.path, input.directory].find((value) => typeof value === 'string');
   return services.outputs.connectionSources({ workspace, configured: root }, path);
 }
 
-/** Shows what one run has made. Everything else tells names, or what belongs to an agent. */
-const showsWork = /^output\.(read|preview)$|^execution\.(output|status|inspect|cancel)$/;
-
-/** The accounts whose data can be in what the request shows or takes along. */
-export async function sourcesOfRequest(asking: Asking): Promise<Sources> {
-  const { operation, isMutation, writesOntology, services, run } = asking;
-  const own = sourcesOfRun(asking);
-  if (operation.startsWith('ontology.')) {
-    return merged([await ontologySources(services.ontology), writesOntology ? own : []]);
-  }
-  if (showsWork.test(operation)) return sourcesOfWork(asking);
-  if (isMutation) return own;
-  const listed = await sourcesOfList(asking);
-  if (services.vopra.available()) return listed;
-  const showsTexts =
-    operation.startsWith('resources.') && listed.length > 0 && (await services.earlierWork.mayHear(run));
-  return showsTexts ? listed : services.earlierWork.seenInList(run, listed);
-}
-
-/** Of what runs have made, and the request would show or list. */
-export async function sourcesOfWork(asking: Asking): Promise<Sources> {
-  if (showsWork.test(asking.operation)) return merged((await worksIn(asking)).map(({ sources }) => sources));
-  return asking.services.earlierWork.seenInList(asking.run, await sourcesOfOutputs(asking));
-}
-
-async function sourcesOfList(asking: Asking): Promise<Sources> {
-  const { operation } = asking;
-  if (operation.startsWith('output.')) return sourcesOfOutputs(asking);
-  if (/^agents\.(specialists|list|validate)$/.test(operation)) return []; // their texts are the user's own
-  return /^(agents|resources|schedules)\.|^execution\.list$/.test(operation) ? sourcesOfAgents(asking) : [];
-}
-
-/** Throws what the agent is told when the request would show it the data of accounts that it does not have. */
-export async function refuseWorkOfOthers(asking: Asking): Promise<void> {
-  if (!showsWork.test(asking.operation)) return;
-  const refusal = await asking.services.earlierWork.refusalOf(asking.run, await worksIn(asking));
-  if (refusal !== undefined) throw new Refusal('AGENT_PROTECTED', refusal);
-}
-
 /** What the request would show; nothing when it is not there, which the operation tells. */
-async function worksIn({ operation, input, contract, run, services }: Asking): Promise<readonly Work[]> {
+export async function worksIn({ input, contract, run, services }: Asking): Promise<readonly Work[]> {
   const asked = contract?.input.safeParse(input); // the operation takes an id with blanks around it, for one
   if (!asked?.success) return [];
   const { path, executionId } = asked.data as { readonly path?: string; readonly executionId?: string };
-  if (operation.startsWith('output.')) {
+  if (path !== undefined) {
     const { outputDirectory: configured, workspaceDirectory: workspace } = run;
-    if (!configured || !workspace || path === undefined) return [];
+    if (!configured || !workspace) return [];
     return (await services.outputs.published({ workspace, configured }, path)).map(workOf);
   }
   const id = executionId ?? services.runtime.status().id;
   try {
     const { connectionSources, outcome } = await services.records.find(id);
     const sources = merged([connectionSources, services.runtime.connectionContext(id)?.connectionSources]); // its record can lag
-    return [{ sources, makers: [outcome.target.id], executionId: id }];
+    return [{ sources, makers: [outcome.target.id], executionId: id, isRun: true }];
   } catch (error) {
     if (error instanceof Refusal && error.code === 'AGENT_NOT_FOUND') return [];
     throw error;
   }
-}
-
-async function sourcesOfAgents({ input: { agentId }, services: { agents } }: Asking): Promise<Sources> {
-  const shown = typeof agentId === 'string' ? [await agents.get(agentId)] : await agents.list();
-  return merged(shown.map(({ connectionSources }) => connectionSources));
 }

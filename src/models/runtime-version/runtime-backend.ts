@@ -7,6 +7,7 @@ import { PI_PACKAGE } from '@ulmira/pi-runtime/version';
 import { killGroup, startGroup } from '../../kernel/process-group.js';
 import { programFile } from '../../kernel/program-file.js';
 import { removeTree } from '../../kernel/remove-tree.js';
+import { withinTime } from '../../kernel/within-time.js';
 import { isolatedNpm } from './isolated-npm.js';
 import { systemEnvironment } from './system-environment.js';
 
@@ -56,9 +57,10 @@ async function probe(root: string, version: string, signal: AbortSignal): Promis
   const child = startGroup(process.execPath, [program, root, version], { env: systemEnvironment(), messages: true });
   child.stdout.resume();
   child.stderr.resume();
-  const limit = { signal: AbortSignal.any([signal, AbortSignal.timeout(30_000)]) };
   try {
-    const [receipt] = await Promise.race([once(child, 'message', limit), once(child, 'exit', limit)]);
+    const [receipt] = await withinTime({ signal, timeoutMs: 30_000 }, (signal) =>
+      Promise.race([once(child, 'message', { signal }), once(child, 'exit', { signal })]),
+    );
     if (receipt?.ok === true) return;
   } catch {
     // it took too long, or could not be started

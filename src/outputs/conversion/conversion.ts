@@ -7,8 +7,8 @@ import type { OutputReportResult, ReportStart } from '../../contracts/outputs/co
 import { programFile } from '../../kernel/program-file.js';
 import { cutText } from '../../kernel/text.js';
 import { threadOf } from '../../kernel/thread.js';
+import type { OutputStore } from '../output-store.js';
 import type { ReportSource } from '../report-source.js';
-import type { OutputStore } from '../service.js';
 import type { work } from './conversion.thread.js';
 import { freeDestination } from './destination.js';
 import { reportPrompt } from './prompt.js';

@@ -18,7 +18,7 @@ import type { AgentDirectoryRow } from '../shared/agent-directory.js';
 import type { Action } from '../shared/kit/action.js';
 import { RowActions } from '../shared/kit/row-actions.js';
 import { t } from '../shared/language/translate.js';
-import { useSetupNavigation } from '../shared/setup-navigation.js';
+import { useScreenNavigation } from '../shared/screen-navigation.js';
 import { useStore } from '../shared/store.js';
 import { useWorkspace } from '../shared/workspace.js';
 import { IssueButton } from './issues/issue-button.js';
@@ -50,7 +50,7 @@ export function AgentActions({ agent }: Props) {
 }
 
 function useButtons(agent: AgentDirectoryRow): Action[] {
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const { actions } = useWorkspace();
   const { id, ownership, archived, status, defaultTask } = agent;
   const hasTask = defaultTask.trim() !== '';
@@ -74,7 +74,7 @@ function useButtons(agent: AgentDirectoryRow): Action[] {
 /** What leads to another view of the agent. */
 function useMenu({ id, name, archived }: AgentDirectoryRow): Action[] {
   const { open } = usePage();
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const leads = (place: 'improve' | 'analysis' | 'agentSettings', action: Omit<Action, 'run'>): Action[] =>
     navigation?.canOpen(place) ? [{ ...action, run: () => navigation.open(place, { agentId: id }) }] : [];
   return [

@@ -4,7 +4,7 @@ import type { AgentDirectoryRow } from '../shared/agent-directory.js';
 import { AgentAvatar } from '../shared/avatar/agent-avatar.js';
 import { agentName, agentTask } from '../shared/avatar/agent-texts.js';
 import { phrase, t } from '../shared/language/translate.js';
-import { useSetupNavigation } from '../shared/setup-navigation.js';
+import { useScreenNavigation } from '../shared/screen-navigation.js';
 import { RowMarks } from './library/row-marks.js';
 import { SchedulesContext, usePage } from './page-context.js';
 import { scheduleSummary } from './schedules/schedule-summary.js';
@@ -15,7 +15,7 @@ interface Props {
 
 export function AgentCell({ agent }: Props) {
   const { library } = usePage();
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const { id, ownership, archived, status } = agent;
   return (
     <div className="flex items-center gap-2">

@@ -9,7 +9,7 @@ import type { Column } from '../shared/kit/table-head.js';
 import { useMedia } from '../shared/kit/use-media.js';
 import { useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
-import { useSetupNavigation } from '../shared/setup-navigation.js';
+import { useScreenNavigation } from '../shared/screen-navigation.js';
 import { useStore } from '../shared/store.js';
 import { useFact } from '../shared/workspace.js';
 import { AgentActions } from './agent-actions.js';
@@ -44,7 +44,7 @@ function useColumns(): readonly AgentColumn[] {
 const idOf = ({ id }: AgentDirectoryRow): string => id;
 
 export const AgentTable = memo(function AgentTable({ agents }: { agents: readonly AgentDirectoryRow[] }) {
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   return (
     <Table
       label={t('Agents')}

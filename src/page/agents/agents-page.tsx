@@ -7,7 +7,7 @@ import { useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
 import { part } from '../shared/parts.js';
 import type { PanelProps } from '../shared/screen.js';
-import { useSetupNavigation } from '../shared/setup-navigation.js';
+import { useScreenNavigation } from '../shared/screen-navigation.js';
 import type { Store } from '../shared/store.js';
 import { useActive } from '../shared/use-active.js';
 import { useWorkspace } from '../shared/workspace.js';
@@ -33,7 +33,7 @@ interface Props extends PanelProps {
 export function AgentsPage({ api, view }: Props) {
   useUiLocale();
   const { directory } = useWorkspace();
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const [library] = useState(() => new Library(api, directory, view));
   const active = useActive();
   useEffect(() => (active ? library.start() : undefined), [library, active]);

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { focusTab } from '../shared/focus-tab.js';
 import { usePart } from '../shared/parts.js';
 import type { PanelProps } from '../shared/screen.js';
-import { useSetupNavigation } from '../shared/setup-navigation.js';
+import { useScreenNavigation } from '../shared/screen-navigation.js';
 import { Store } from '../shared/store.js';
 import { useFact, useSettings, workspaceOf } from '../shared/workspace.js';
 import { AgentsPage } from './agents-page.js';
@@ -14,7 +14,7 @@ export const AgentsTab = ({ api }: PanelProps) => <Agents key={workspaceOf(useSe
 /** The conversation with the agent that the user has opened, or all agents. */
 function Agents({ api }: PanelProps) {
   const selected = useFact((state) => state.selected);
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const AgentChat = usePart('AgentChat');
   const [view] = useState(() => new Store(defaultLibraryView)); // found again when the conversation is left
   const leave = () => {

@@ -9,6 +9,10 @@ export const agents: Screen = {
     Panel: lazily(async () => (await import('./agents-tab.js')).AgentsTab),
   },
   dialogs: {
+    improve: {
+      title: phrase('Improve'),
+      Dialog: lazily(async () => (await import('./improvement/improve-agent-dialog.js')).ImproveAgentDialog),
+    },
     agentSettings: {
       title: phrase('Agent settings'),
       Dialog: lazily(async () => (await import('./settings/agent-settings.js')).AgentSettings),

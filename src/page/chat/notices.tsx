@@ -2,7 +2,7 @@ import { Button } from '../shared/kit/button.js';
 import { Notice } from '../shared/kit/notice.js';
 import { t } from '../shared/language/translate.js';
 import { usePart } from '../shared/parts.js';
-import { useSetupNavigation } from '../shared/setup-navigation.js';
+import { useScreenNavigation } from '../shared/screen-navigation.js';
 import { useChat, useConversation, useIncomingHandoff } from './conversation.js';
 import { IncomingHandoff } from './handoff/incoming-handoff.js';
 import { useSavedConversation } from './use-saved-conversation.js';
@@ -11,7 +11,7 @@ import { useSavedConversation } from './use-saved-conversation.js';
 export function Notices({ settingsError }: { settingsError: string }) {
   useSavedConversation();
   const { store, target } = useConversation();
-  const api = useSetupNavigation()?.api;
+  const api = useScreenNavigation()?.api;
   const status = useChat((chat) => chat.status);
   const isIncomplete = useChat(({ historyIncomplete }) => historyIncomplete);
   const historyError = useChat((chat) => chat.historyStatus === 'failed' && chat.historyError);

@@ -1,5 +1,5 @@
 import type { Parts } from '../shared/parts.js';
-import { useSetupNavigation } from '../shared/setup-navigation.js';
+import { useScreenNavigation } from '../shared/screen-navigation.js';
 import { targetOf, useFact } from '../shared/workspace.js';
 import { AgentChat } from './agent-chat.js';
 import { useWays } from './use-ways.js';
@@ -8,7 +8,7 @@ import { useWays } from './use-ways.js';
 export function OpenedChat({ agentId, onBack }: Parts['AgentChat']) {
   const target = useFact((state) => targetOf(state, agentId));
   const ways = useWays(agentId);
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   if (!target) return null;
   const onOutput = () => navigation?.open('output', { agentId });
   return (

@@ -1,5 +1,5 @@
 import { type Parts, usePart } from '../shared/parts.js';
-import { useSetupNavigation } from '../shared/setup-navigation.js';
+import { useScreenNavigation } from '../shared/screen-navigation.js';
 import { AgentPictures } from './agent-pictures.js';
 import { useConversation } from './conversation.js';
 import type { ChatMessage } from './store/chat-message.js';
@@ -18,7 +18,7 @@ interface Props extends Pick<ChatMessage, 'outputs' | 'previews' | 'executionId'
 /** What came out of an execution. */
 export function Results({ outputs, previews, executionId, agentId, status, onFollowup, onOpen }: Props) {
   const { onPreview } = useConversation();
-  const api = useSetupNavigation()?.api;
+  const api = useScreenNavigation()?.api;
   if (!api) return null;
   const shared = {
     api,

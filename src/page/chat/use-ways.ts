@@ -1,5 +1,5 @@
-import { useSetupNavigation } from '../shared/setup-navigation.js';
-import { useFact, useSettings } from '../shared/workspace.js';
+import { useScreenNavigation } from '../shared/screen-navigation.js';
+import { rowOf, useFact, useSettings } from '../shared/workspace.js';
 import type { AgentChatProps } from './conversation.js';
 import { useChats } from './use-chats.js';
 
@@ -7,8 +7,9 @@ import { useChats } from './use-chats.js';
 export function useWays(agentId: string): Omit<AgentChatProps, 'target'> {
   const store = useChats();
   const { defaultTier } = useSettings();
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   useFact(({ provider }) => provider); // decides whether a message can be sent
+  const isActive = useFact((state) => rowOf(state, agentId)?.archived === false);
   return {
     store,
     defaultTier,
@@ -20,5 +21,9 @@ export function useWays(agentId: string): Omit<AgentChatProps, 'target'> {
     ...(navigation?.canOpen('analysis') && {
       onAnalyse: (executionId: string) => navigation.open('analysis', { agentId, executionId }),
     }),
+    ...(isActive &&
+      navigation?.canOpen('improve') && {
+        onImprove: (executionId?: string) => navigation.open('improve', { agentId, executionId }),
+      }),
   };
 }

@@ -6,6 +6,7 @@ import { SettingsNavigation, SettingsPanel } from '../shared/settings/settings-n
 import { useFact, useSettings, useWorkspace } from '../shared/workspace.js';
 import { CacheSettings } from './cache-settings.js';
 import { DesktopSettings } from './desktop-settings.js';
+import { AgentEvaluation } from './evaluation/agent-evaluation.js';
 import { ExecutionSettings } from './execution-settings.js';
 import { KivoSettings } from './kivo-settings.js';
 import { PiRuntimeSettings } from './pi-runtime-settings.js';
@@ -45,6 +46,7 @@ export function Configuration({ api, onClose }: DialogProps) {
         <SettingsPanel category="advanced">
           <PiRuntimeSettings api={api} />
           <KivoSettings settings={settings} status={status} />
+          <AgentEvaluation api={api} status={status} />
         </SettingsPanel>
       </SettingsNavigation>
     </SettingsDraft>

@@ -6,9 +6,9 @@ import { PartsContext } from '../shared/parts.js';
 import {
   type ConnectionAssistant,
   ConnectionAssistantContext,
-  type SetupNavigation,
-  SetupNavigationContext,
-} from '../shared/setup-navigation.js';
+  type ScreenNavigation,
+  ScreenNavigationContext,
+} from '../shared/screen-navigation.js';
 import { useStore } from '../shared/store.js';
 import { rowOf, WorkspaceContext, workspaceOf } from '../shared/workspace.js';
 import type { Registry } from './registry.js';
@@ -29,7 +29,7 @@ export function Contexts({ root, settings, registry, children }: Props) {
   const target = useStore(store, (state) => rowOf(state, ask.id)) ?? ask;
   const workspace = workspaceOf(settings) ?? '';
 
-  const setup = useMemo<SetupNavigation>(() => {
+  const screens = useMemo<ScreenNavigation>(() => {
     const { connectionId, creationId } = visit?.target ?? {};
     return {
       api,
@@ -66,9 +66,9 @@ export function Contexts({ root, settings, registry, children }: Props) {
     <BrandContext value={settings.brandName}>
       <WorkspaceContext value={root}>
         <PartsContext value={registry.parts}>
-          <SetupNavigationContext value={setup}>
+          <ScreenNavigationContext value={screens}>
             <ConnectionAssistantContext value={assistant}>{children}</ConnectionAssistantContext>
-          </SetupNavigationContext>
+          </ScreenNavigationContext>
         </PartsContext>
       </WorkspaceContext>
     </BrandContext>

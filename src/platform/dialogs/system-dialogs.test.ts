@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { describeWith, scratch, startDisplay, xdotool } from '../programs.fixture.js';
 import { kdialog } from './kdialog.js';
 import { SystemDialogs } from './system-dialogs.js';
@@ -73,9 +73,12 @@ test('several files are told apart, whatever is in their names', () => {
   }
 });
 
-/** Presses keys as soon as a dialog is there. */
+/** Presses keys as soon as a dialog is there and hears them. */
 async function press(title: string, ...keys: string[]): Promise<void> {
-  await xdotool('search', '--sync', '--onlyvisible', '--name', title);
+  await vi.waitFor(
+    () => xdotool('search', '--sync', '--onlyvisible', '--name', title, 'windowactivate', '--sync'),
+    10_000,
+  );
   for (const key of keys) {
     await wait(300);
     await xdotool('key', key);

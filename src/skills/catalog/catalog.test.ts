@@ -25,7 +25,7 @@ const catalog = (resources: Partial<GlobalResources>, offset = 0) =>
 
 test('pages hold whole entries, and what fits on none is refused by its own page only', () => {
   expect(catalog({})).toMatchObject({
-    tools: { length: 10 },
+    tools: { length: 14 },
     plugins: [],
     skills: [],
     connections: [],

@@ -21,6 +21,8 @@ export interface ImportTarget {
   readonly method?: SkillCreationMethodSchema;
   /** Null takes the present one away. */
   readonly credentialId?: string | null;
+  /** The versions that agents have selected. The others make room for a new one, the oldest first. */
+  readonly versionsInUse?: ReadonlySet<string>;
 }
 
 type Skills = readonly StoredSkill[];
@@ -38,7 +40,8 @@ export function addVersion(skills: Skills, version: NewVersion, target: ImportTa
   if (!present && skills.length >= MAX_SKILLS) throw new Error('Library is full (100 skills).');
   const base = present ?? newSkill(version);
   const { method = base.method ?? version.method, credentialId = base.credentialId } = target;
-  const skill = withVersion({ ...base, method: present ? method : version.method, credentialId }, version);
+  const updated = { ...base, method: present ? method : version.method, credentialId };
+  const skill = withVersion(updated, version, target.versionsInUse);
   return [present ? skills.map((other) => (other === present ? skill : other)) : [...skills, skill], skill];
 }
 
@@ -69,12 +72,28 @@ const newSkill = ({ method }: NewVersion): StoredSkill => ({
 });
 
 /** Files that the skill has had before don't become the current ones again. */
-function withVersion(skill: StoredSkill, { packed, method: _, ...version }: NewVersion): StoredSkill {
+function withVersion(
+  skill: StoredSkill,
+  { packed, method: _, ...version }: NewVersion,
+  inUse: ImportTarget['versionsInUse'],
+): StoredSkill {
   if (holds(skill, version.version)) return skill;
-  if (skill.versions.length >= MAX_VERSIONS) throw new Error('Skill version limit reached (20).');
+  const { versions, contents } = skill.versions.length < MAX_VERSIONS ? skill : withoutOldest(skill, inUse);
   return {
     ...skill,
-    versions: [...skill.versions, { ...version, createdAt: new Date().toISOString() }],
-    contents: [...skill.contents, [version.version, packed]],
+    versions: [...versions, { ...version, createdAt: new Date().toISOString() }],
+    contents: [...contents, [version.version, packed]],
+  };
+}
+
+/** The current version stays, so that the user can go back to it. */
+function withoutOldest({ versions, contents }: StoredSkill, inUse: ImportTarget['versionsInUse']) {
+  const gone = versions.slice(0, -1).find(({ version }) => inUse?.has(version) === false);
+  if (!gone) {
+    throw new Error('Agents use all 20 versions of this skill. Select a newer version for one of them first.');
+  }
+  return {
+    versions: versions.filter((version) => version !== gone),
+    contents: contents.filter(([version]) => version !== gone.version),
   };
 }

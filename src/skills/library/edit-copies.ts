@@ -28,9 +28,9 @@ export class EditCopies {
   }
 
   /** Makes the copy the current version of its skill. */
-  async save(id: string, expectedVersion: string): Promise<LibrarySkillSchema> {
+  async save(id: string, expectedVersion: string, versionsInUse?: ReadonlySet<string>): Promise<LibrarySkillSchema> {
     await this.#inspect(id, expectedVersion, 'Skill changed. Refresh before saving edits.');
-    return this.imports.import({ source: this.#path(id, expectedVersion), id, expectedVersion });
+    return this.imports.import({ source: this.#path(id, expectedVersion), id, expectedVersion, versionsInUse });
   }
 
   async #inspect(id: string, expectedVersion: string, refusal: string): Promise<InspectedSkill> {

@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { sha256 } from '../../kernel/json.js';
-import { skillText, testLibrary } from '../skills.fixture.js';
+import { folderOf, skillText, testLibrary } from '../skills.fixture.js';
 import { SkillLibrary } from './skill-library.js';
 
 const versionIn = ({ versions }: { versions: readonly { version: string }[] }) => versions.at(-1)?.version ?? '';
@@ -96,6 +96,21 @@ test('a change needs the version that the user has seen', async () => {
   const changing = library.configure(skill.id, 'old', { enabled: false });
   await expect(changing).rejects.toThrow('Skill changed. Refresh before retrying.');
   expect(await library.listAll()).toEqual([skill]);
+});
+
+test('of 20 versions, the oldest that no agent uses makes room, and never the one that was current', async () => {
+  const { library, imports, addSkill } = await testLibrary();
+  let skill = await addSkill('a');
+  const update = async (body: string, versionsInUse = new Set<string>()) => {
+    const source = await folderOf({ 'SKILL.md': skillText('a', body) });
+    skill = await imports.import({ source, id: skill.id, expectedVersion: versionIn(skill), versionsInUse });
+  };
+  for (let count = 1; count < 20; count++) await update(`${count}`);
+  const versions = skill.versions.map(({ version }) => version);
+  await update('new', new Set(versions.slice(0, 1)));
+  expect(skill.versions.map(({ version }) => version)).toEqual([versions[0], ...versions.slice(2), versionIn(skill)]);
+  await expect(library.read(skill.id, versions[1] ?? '')).rejects.toThrow('Skill version or file not found.');
+  await expect(update('newer', new Set(versions))).rejects.toThrow('Agents use all 20 versions of this skill.');
 });
 
 test('a long proposal is kept whole and shown as far as a reply holds it', async () => {

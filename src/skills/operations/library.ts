@@ -10,7 +10,7 @@ import type { ModelRuns } from '../model-runs.js';
 import { explaining, messageOr } from '../refusals.js';
 import type { Skills } from '../service.js';
 import { runLowProfileSkillTest } from '../test-run/run-skill-test.js';
-import { type SkillUsers, unassignSkill } from './unassign-skill.js';
+import { type SkillUsers, selectedVersions, unassignSkill } from './skill-users.js';
 
 export interface LibraryServices {
   readonly skills: Skills;
@@ -32,7 +32,8 @@ export const libraryHandlers = (services: LibraryServices) => {
     const isToBeDescribed = !!asked.description || synthesizeDescription;
     const describe: Parameters<typeof imports.import>[0]['describe'] = (skill) =>
       synthesizeSkillDescriptionWithLowProfile(skill, runtime, lowProfile());
-    return imports.import({ ...asked, signal, ...(isToBeDescribed && { describe }) });
+    const versionsInUse = await selectedVersions(asked.id, agents);
+    return imports.import({ ...asked, signal, versionsInUse, ...(isToBeDescribed && { describe }) });
   };
 
   return explaining(
@@ -54,7 +55,8 @@ export const libraryHandlers = (services: LibraryServices) => {
         await outputDesktop.openSkillEditor(copy.path);
         return copy;
       },
-      'skills.library.edit.save': ({ id, expectedVersion }) => edits.save(id, expectedVersion),
+      'skills.library.edit.save': async ({ id, expectedVersion }) =>
+        edits.save(id, expectedVersion, await selectedVersions(id, agents)),
       async 'skills.library.test'(request) {
         const { skill, test } = await runLowProfileSkillTest({ library, credentials, runtime, lowProfile }, request);
         return { skill: skillView(skill, SHORT_PROPOSAL_BYTES), test: receiptView(test) };

@@ -171,8 +171,13 @@ test('a file that is too large to read can be searched', async () => {
   expect(await callTool(tools, 'grep', { path, pattern: 'needle .$', context: 1 })).toBe(
     `a.log:5000:${line}a.log:5001:the needle 針\na.log:5002:${line.trim()}`,
   );
-  const stopped = callTool(tools, 'grep', { path, pattern: 'x' }, AbortSignal.timeout(1));
-  await expect(stopped).rejects.toThrow('timeout');
+
+  const stopping = new AbortController();
+  beforeRead.do = async () => stopping.abort(new Error('stopped'));
+  let now = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 1_000)); // a slow computer
+  await expect(callTool(tools, 'grep', { path, pattern: 'x' }, stopping.signal)).rejects.toThrow('stopped');
+  clock.mockRestore();
 });
 
 test('a search is bounded and says what it left out', async () => {

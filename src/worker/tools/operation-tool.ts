@@ -1,8 +1,9 @@
-import { type AssistantMessage, defineTool, type Tool } from '@ulmira/pi-runtime';
+import { type AssistantMessage, defineTool } from '@ulmira/pi-runtime';
 import { z } from 'zod';
 import type { Envelope } from '../../contracts/failure.js';
 import { text } from '../../contracts/text.js';
 import type { RequestLayer } from '../request-layers.js';
+import type { OwnTool } from './own-tool.js';
 
 /** The host checks the rest: whether the operation exists, and whether it takes this input. */
 const OperationCall = z.strictObject({
@@ -33,7 +34,7 @@ const description = [
 ].join(' ');
 
 /** The model's one road to what the application can do. A refused operation is an ordinary result, which it reads. */
-export const createRuruvevevTool = (invoke: InvokeOperation): Tool =>
+export const createRuruvevevTool = (invoke: InvokeOperation): OwnTool =>
   defineTool({
     name,
     label: 'Manage vopras',

@@ -1,8 +1,9 @@
-import { defineTool, type Tool } from '@ulmira/pi-runtime';
+import { defineTool } from '@ulmira/pi-runtime';
 import type { OutputDiagnosticsSchema } from '../../contracts/outputs/output-result.js';
 import type { UiPreview } from '../../contracts/outputs/ui-preview.js';
 import { outputWriteOf, RenderUiSchema } from '../../contracts/reports/render-ui.js';
 import type { UiReportSchema } from '../../contracts/reports/ui-report.js';
+import type { OwnTool } from './own-tool.js';
 import { description } from './render-ui-description.js';
 import { parametersOf, readArguments } from './write-output-arguments.js';
 import { consumeOutputPolishAllowance, type OutputPublisher } from './write-output-polish.js';
@@ -16,7 +17,7 @@ const POLISH_ONCE_NOTE =
 const parameters = parametersOf(RenderUiSchema);
 
 /** Presents what an agent has made: as a file, or as a preview that is not saved. */
-export const createRenderUiTool = (publisher: OutputPublisher): Tool =>
+export const createRenderUiTool = (publisher: OutputPublisher): OwnTool =>
   defineTool({
     name: 'render_ui',
     label: 'Present output',

@@ -1,5 +1,6 @@
-import { defineTool, type Tool } from '@ulmira/pi-runtime';
+import { defineTool } from '@ulmira/pi-runtime';
 import { AgentOutputWriteSchema } from '../../contracts/outputs/agent-output-write.js';
+import type { OwnTool } from './own-tool.js';
 import { parametersOf, readArguments } from './write-output-arguments.js';
 import type { OutputPublisher } from './write-output-polish.js';
 import { publishFile, receipt, WRITE_NOTE } from './write-output-receipt.js';
@@ -10,7 +11,7 @@ const description =
 const parameters = parametersOf(AgentOutputWriteSchema);
 
 /** Publishes a text as a file. */
-export const createWriteOutputTool = (publisher: OutputPublisher): Tool =>
+export const createWriteOutputTool = (publisher: OutputPublisher): OwnTool =>
   defineTool({
     name: 'write_output',
     label: 'Publish output',

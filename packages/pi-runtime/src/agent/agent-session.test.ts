@@ -132,6 +132,32 @@ describe('a tool call', () => {
     expect(events.at(-1)).toMatchObject({ type: 'turn_end', message: { errorMessage: reason } });
   });
 
+  it('without a JSON object is explained to the model, which gets two chances to mend it', async () => {
+    const broken: ScriptedAnswer = {
+      content: [{ type: 'toolCall', id: 'call_0', name: 'probe', arguments: {}, unread: '```json' }],
+      stopReason: 'toolUse',
+    };
+    const run = vi.fn(async () => ({ content: [] }));
+    const answers = [broken, broken, calls('probe'), broken, broken, broken, says()];
+    const { session, requests, events } = scriptedSession(answers, { tools: [tool(run)] });
+    expect(await session.prompt('Look')).toBe('error');
+    expect(run).toHaveBeenCalledOnce();
+    const told = requests[1]?.messages.at(-1);
+    expect(told && messageText(told)).toMatch(/one JSON object.*They were: ```json$/);
+    expect(events.at(-1)).toMatchObject({
+      message: { errorMessage: expect.stringMatching(/"probe" again and again/) },
+    });
+  });
+
+  it('can be the last word: the work is done when the model has nothing to add', async () => {
+    const probe = tool(async () => ({ content: [] }));
+    const { session, requests } = scriptedSession([calls('probe'), { content: [] }, says()], { tools: [probe] });
+    expect(await session.prompt('Save it')).toBe('stop');
+    expect(requests).toHaveLength(2);
+    expect(await session.prompt('And now?')).toBe('stop');
+    expect(requests).toHaveLength(3);
+  });
+
   it('gets an id that no other call of the session has', async () => {
     const ids: string[] = [];
     const probe = tool(async (id) => {

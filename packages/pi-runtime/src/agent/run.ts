@@ -11,7 +11,7 @@ import type {
 import type { Answer } from './answer-stream.js';
 import { compact, isNearLimit } from './compaction.js';
 import { type ModelCalls, newCallId } from './model-calls.js';
-import { cutCall, withoutFalseEnd } from './no-answer.js';
+import { lostCall, withoutFalseEnd } from './no-answer.js';
 import { Patience } from './patience.js';
 import { canBeAccepted } from './refused-content.js';
 import { finishAnswer, sayMessage } from './say-message.js';
@@ -24,8 +24,8 @@ import { messageText } from './transcript.js';
 export class Run {
   private patience: Patience;
   private hasShortened = false;
-  /** Answers in a row that were cut off in the middle of a call. */
-  private cuts = 0;
+  /** Answers in a row with a call that could not be run. */
+  private lostCalls = 0;
 
   constructor(
     private readonly state: SessionState,
@@ -47,7 +47,7 @@ export class Run {
       await this.stayWithinLimit();
       const ended = await this.calls.answer(this.signal);
       if (!ended) return 'aborted';
-      const answer = withoutFalseEnd(ended, this.cuts);
+      const answer = withoutFalseEnd(ended, { lostCalls: this.lostCalls, hasResults: this.hasResults() });
       const { message } = answer;
       if (message.stopReason === 'error' && (await this.triesAgain(answer))) continue;
 
@@ -58,12 +58,17 @@ export class Run {
       if (message.stopReason === 'error') return 'error';
       this.patience = new Patience(this.state.retries);
       this.hasShortened = false;
-      this.cuts = cutCall(answer) ? this.cuts + 1 : 0;
+      this.lostCalls = lostCall(answer) ? this.lostCalls + 1 : 0;
       if (called) continue;
       const next = this.state.queue.takeNext();
       if (next.length === 0) return message.stopReason;
       for (const text of next) await this.say(text);
     }
+  }
+
+  private hasResults(): boolean {
+    const { messages } = modelHistory(this.state.manager.entries);
+    return messages.findLast(({ message }) => message.role !== 'assistant')?.message.role === 'toolResult';
   }
 
   private async runTools({ content, stopReason }: AssistantMessage): Promise<boolean> {

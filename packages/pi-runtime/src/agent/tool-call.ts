@@ -8,7 +8,7 @@ const MAX_TEXT = 400_000;
 
 /** Runs one call. Whatever goes wrong is a result too: the model reads it and goes on. */
 export async function runToolCall(
-  { id, name, arguments: args, isCut }: ToolCallPart,
+  { id, name, arguments: args, isCut, unread }: ToolCallPart,
   session: SessionTools,
   { contextWindow }: Model,
   signal: AbortSignal,
@@ -20,6 +20,7 @@ export async function runToolCall(
     const tool = session.all.find((candidate) => candidate.name === name);
     if (!tool) throw new Error(`There is no tool "${name}". ${offer(session.all)}`);
     if (isCut) throw new Error(CUT);
+    if (unread !== undefined) throw new Error(`${UNREAD}${unread && ` They were: ${unread}`}`);
     const running = Promise.resolve(tool.execute(id, fitArguments(tool, args), signal, session));
     const result = await untilStopped(running, signal);
     if (!isResult(result)) throw new Error(`The tool "${name}" has run, but what it answered is not a result.`);
@@ -35,6 +36,9 @@ export async function runToolCall(
 
 const CUT =
   'Nothing was done: your answer reached its output limit in the middle of this call. Write less at once. Begin a long file with a part of it, and add the rest with further calls.';
+
+const UNREAD =
+  'Nothing was done: the arguments of a call are one JSON object, without anything around it. Make the call again.';
 
 const offer = (tools: SessionTools['all']): string =>
   tools.length > 0 ? `You can call: ${tools.map((tool) => tool.name).join(', ')}.` : 'You have none in this session.';

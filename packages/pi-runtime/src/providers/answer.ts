@@ -25,7 +25,7 @@ export class Answer {
   error: unknown;
   hasUnknownEvents = false;
   /** Calls by id that have no arguments yet: they were cut off, or the model wrote something else than a JSON object. */
-  readonly brokenCalls = new Map<string, { name: string }>();
+  readonly brokenCalls = new Map<string, { name: string; input?: string }>();
   private readonly open = new Map<string, Block>();
   private readonly remembered = new Set<unknown>();
   private room = MAX_CHARACTERS;
@@ -123,7 +123,7 @@ export class Answer {
   }: Extract<StreamPart, { type: 'tool-call' }>): StreamEvent[] {
     const args = input.length > MAX_CHARACTERS ? undefined : readArguments(input);
     if (!args) {
-      this.brokenCalls.set(toolCallId, { name: toolName });
+      this.brokenCalls.set(toolCallId, { name: toolName, input });
       return [];
     }
     this.brokenCalls.delete(toolCallId);
@@ -155,7 +155,7 @@ export class Answer {
 }
 
 function readArguments(input: string): Record<string, unknown> | undefined {
-  if (input.trim() === '') return {};
+  if (/^\s*(null\s*)?$/.test(input)) return {};
   const value = readJson(input);
   return isRecord(value) ? value : undefined;
 }

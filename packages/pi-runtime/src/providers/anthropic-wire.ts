@@ -49,6 +49,9 @@ const DROP_UNBOUND = { blockBinding: { prefixMismatchBehavior: 'drop_block' } };
 
 /** With a budget, a tool loop must go on as it began: thinking cannot start between a call and its result. */
 function continuesWithoutThinking({ prompt }: WireRequest): boolean {
-  const answer = prompt.findLast(({ role }) => role === 'assistant');
-  return prompt.at(-1)?.role === 'tool' && answer?.role === 'assistant' && answer.content[0]?.type !== 'reasoning';
+  const at = prompt.findLastIndex(({ role }) => role === 'assistant');
+  const answer = prompt[at];
+  // After a run that was stopped in a call, the user's words stand behind its result.
+  const isLoop = prompt.slice(at + 1).some(({ role }) => role === 'tool');
+  return isLoop && answer?.role === 'assistant' && answer.content[0]?.type !== 'reasoning';
 }

@@ -3,9 +3,12 @@ import type { Answer } from './answer.js';
 import type { Failure } from './failure.js';
 import { readUsage } from './usage.js';
 
+/** Enough for the model to see what it has written. */
+const MAX_UNREAD = 300;
+
 /** A stream can end politely and still be no whole answer. */
 export function incomplete({ api }: Model, answer: Answer): Failure | undefined {
-  const { finish, brokenCalls, isEndless, hasUnknownEvents } = answer;
+  const { finish, isEndless, hasUnknownEvents } = answer;
   if (isEndless) return undefined;
   const reason = finish?.finishReason;
   // Most packages finish whatever comes; this format has an event for the end.
@@ -20,10 +23,6 @@ export function incomplete({ api }: Model, answer: Answer): Failure | undefined 
   if (reason.unified === 'error') {
     const text = `The provider ended the answer with an error (${reason.raw ?? 'no reason given'}).`;
     return { message: text, retryable: true };
-  }
-  const [broken] = brokenCalls.values();
-  if (broken && reason.unified !== 'length') {
-    return { message: `The model called "${broken.name}" with arguments that are no JSON object.`, retryable: true };
   }
   return undefined;
 }
@@ -42,9 +41,13 @@ export function outcome(
     const { message: errorMessage, ...advice } = failure;
     return { type: 'done', message: { ...message, stopReason: 'error', errorMessage }, ...advice };
   }
-  for (const [id, { name }] of brokenCalls) content.push({ type: 'toolCall', id, name, arguments: {}, isCut: true });
+  const hasReachedLimit = isEndless || finish?.finishReason.unified === 'length';
+  for (const [id, { name, input = '' }] of brokenCalls) {
+    const reason = hasReachedLimit ? { isCut: true as const } : { unread: input.slice(0, MAX_UNREAD) };
+    content.push({ type: 'toolCall', id, name, arguments: {}, ...reason });
+  }
   if (content.some(({ type }) => type === 'toolCall')) message.stopReason = 'toolUse';
-  else if (isEndless || finish?.finishReason.unified === 'length') message.stopReason = 'length';
+  else if (hasReachedLimit) message.stopReason = 'length';
   return { type: 'done', message, retryable: false };
 }
 

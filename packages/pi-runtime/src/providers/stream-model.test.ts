@@ -335,6 +335,22 @@ test.each([
   expect(provider.requests[0]?.body).toMatchObject(expected);
 });
 
+test('thinking does not begin behind a call that was stopped, but with the next question', async () => {
+  const asked = model('anthropic-messages', { id: 'claude-haiku-4-5' });
+  provider.script([{ call: 'read', arguments: {} }], [{ text: 'All right.' }], [{ text: 'Yes.' }]);
+  const messages: Message[] = [user('Read it.')];
+  const thinks = async (said: string) => {
+    const { message } = await ask(asked, { messages }, { thinkingLevel: 'high' });
+    messages.push({ ...message, stopReason: 'aborted' }, user(said));
+    return provider.requests.at(-1)?.body.thinking?.type;
+  };
+  expect([await thinks('Go on.'), await thinks('And now?'), await thinks('')]).toEqual([
+    'enabled',
+    undefined,
+    'enabled',
+  ]);
+});
+
 test.each([
   ['anthropic-messages', 'none', undefined],
   ['anthropic-messages', 'short', { type: 'ephemeral' }],
@@ -434,15 +450,20 @@ test('a history that was cut off in the middle of a call is mended before it is 
   });
 });
 
-test('a call with broken arguments is an error to try again, not a call without arguments', async () => {
+test.each([
+  ['null', {}],
+  ['{"path": ', { unread: '{"path": ' }],
+  ['```json\n{}\n```', { unread: '```json\n{}\n```' }],
+])('a call with the arguments %s is part of the answer', async (written, expected) => {
   const broken = {
-    tool_calls: [{ index: 0, id: 'c', type: 'function', function: { name: 'read', arguments: '{"path": ' } }],
+    tool_calls: [{ index: 0, id: 'c', type: 'function', function: { name: 'read', arguments: written } }],
   };
   const chunk = (delta: object, finish_reason: string | null) =>
     `data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason }] })}\n\n`;
   provider.script([{ raw: chunk(broken, null) + chunk({}, 'tool_calls') }, { end: true }]);
-  const { done } = await ask(model('openai-completions'));
-  expect(done).toMatchObject({ retryable: true, message: { stopReason: 'error', content: [] } });
+  const { message } = await ask(model('openai-completions'));
+  expect(message).toMatchObject({ stopReason: 'toolUse' });
+  expect(message.content).toEqual([{ type: 'toolCall', id: 'c', name: 'read', arguments: {}, ...expected }]);
 });
 
 test('text reaches the listener while the provider still writes, also a thousand times a second', async () => {

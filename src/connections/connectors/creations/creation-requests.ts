@@ -5,9 +5,8 @@ import {
 } from '../../../contracts/connections/creations.js';
 import type { ConnectionStore } from '../../accounts/connection-store.js';
 import { ConnectionError } from '../../errors.js';
+import { withRoomForRequest } from '../full-lists.js';
 import { isEqualText, revisedCreation } from './revised-creation.js';
-
-const MAX_CREATIONS = 100;
 
 /** The user's wishes for connections that do not exist yet. They survive every conversation about them. */
 export class CreationRequests {
@@ -23,21 +22,21 @@ export class CreationRequests {
 
   /** The same request again gives the record that is there, whatever its state. */
   async startCreation({ id, flow, custom, ...needs }: CreationStartSchema): Promise<CreationSchema> {
-    const { creations } = await this.store.change(({ creations }) => {
-      const known = creations.find((creation) => creation.id === id);
+    const { creations } = await this.store.change((state) => {
+      const known = state.creations.find((creation) => creation.id === id);
       if (known) {
         const isSame = isEqualText([known.flow ?? 'requirements', known.needs, known.custom], [flow, needs, custom]);
         if (!isSame) throw new ConnectionError('conflict');
         return {};
       }
-      if (creations.length >= MAX_CREATIONS) throw new ConnectionError('limit');
+      const { creations, setups } = withRoomForRequest(state);
       const createdAt = this.store.timestamp();
       const begun = CreationSchema.parse({
         ...{ id, flow, needs, custom, revision: 1, state: 'active' },
         ...{ connectorId: null, connectionId: null, setupId: null, mappings: [] },
         ...{ createdAt, updatedAt: createdAt },
       });
-      return { creations: [...creations, begun] };
+      return { creations: [...creations, begun], setups };
     });
     return creationIn(creations, id);
   }

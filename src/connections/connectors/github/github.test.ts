@@ -121,7 +121,7 @@ test('a check says what can be read, and leaves writes to the user', async () =>
   await gh.answer({ 'GET user': { fails: 'To get started run: gh auth login' } });
   expect(await ask('connections.check', { id })).toMatchObject(refusal('Sign in with gh auth login outside chat'));
   expect(await data('connections.inspect', { id })).toMatchObject({ connection: { auth: 'needs-login' } });
-  vi.stubEnv('PATH', '/nowhere');
+  vi.stubEnv('PATH', import.meta.dirname);
   expect(await ask('connectors.validate', { id: 'notes' })).toMatchObject(refusal('Install GitHub CLI (gh)'));
 });
 

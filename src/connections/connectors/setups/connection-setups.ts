@@ -6,6 +6,7 @@ import type {
 } from '../../../contracts/connections/setups.js';
 import type { ConnectionStore } from '../../accounts/connection-store.js';
 import { ConnectionError } from '../../errors.js';
+import { withRoomForGuide } from '../full-lists.js';
 import {
   type EvidenceServices,
   identityOf,
@@ -15,8 +16,6 @@ import {
 } from './setup-evidence.js';
 import { isTrial, type TrialRecord } from './setup-trial.js';
 import { blockedView, hasResult, setupView } from './setup-view.js';
-
-const MAX_SETUPS = 100;
 
 type Setup = ConnectionSetupSchema;
 
@@ -36,6 +35,10 @@ export class ConnectionSetups {
   setups(connectionId?: string): Setup[] {
     const { setups } = this.services.connectionStore.state;
     return setups.filter((setup) => connectionId === undefined || setup.connectionId === connectionId);
+  }
+
+  isComplete(id: string | null): boolean {
+    return this.setups().some((setup) => setup.id === id && setup.state === 'complete');
   }
 
   get(id: string): Setup {
@@ -64,10 +67,10 @@ export class ConnectionSetups {
       ...{ focus: null, ...noResult },
       ...{ startedAt, resumedAt: startedAt, updatedAt: startedAt },
     };
-    await store.change(({ setups }) => {
-      const isTaken = setups.some(({ id }) => id === setup.id);
-      if (isTaken || setups.length >= MAX_SETUPS) throw new ConnectionError('conflict');
-      return { setups: [...setups, setup] };
+    await store.change((state) => {
+      if (state.setups.some(({ id }) => id === setup.id)) throw new ConnectionError('conflict');
+      const { setups, creations } = withRoomForGuide(state);
+      return { setups: [...setups, setup], creations };
     });
     return this.inspect(setup.id);
   }

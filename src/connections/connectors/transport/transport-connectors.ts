@@ -4,7 +4,7 @@ import { sha256 } from '../../../kernel/json.js';
 import { ConnectionReadError, ConnectorContractError, type ReadObstacle } from '../../errors.js';
 import type { ReadValue } from '../../outside-adapters.js';
 import { replaceSecret } from '../../replace-secret.js';
-import type { Transport, TransportGround } from '../../transports.js';
+import type { Transport, TransportGround } from '../../transport.js';
 import { writeExactly } from '../data-contract/exact-json.js';
 import { lookup } from '../data-contract/templates.js';
 import { hasType } from '../data-contract/types.js';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import type { Bridge } from '../../shared/bridge.js';
 import { usePart } from '../../shared/parts.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { Chapter } from './chapter.js';
 import type { AnalysisState } from './evidence.js';
 import { outputsOf } from './figures.js';
@@ -15,7 +15,7 @@ interface Props {
 /** The files that came out of it. */
 export function OutputsChapter({ api, record }: Props) {
   const say = useSay();
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const OutputCard = usePart('OutputCard');
   const outputs = useMemo(() => outputsOf(record), [record]);
   const open = navigation?.canOpen('preview')

@@ -7,7 +7,7 @@ import { Notice } from '../../shared/kit/notice.js';
 import { t } from '../../shared/language/translate.js';
 import { usePart } from '../../shared/parts.js';
 import { type Account, readAccounts } from '../../shared/read-accounts.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useReading } from '../../shared/use-reading.js';
 
 interface Props {
@@ -41,7 +41,7 @@ interface AccountsProps {
 }
 
 function Accounts({ api, accounts, error, onShow }: AccountsProps) {
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const Access = usePart('ApplicationConnectionAccess');
   useEffect(() => void onShow(), [onShow]);
   return (

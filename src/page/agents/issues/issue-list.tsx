@@ -1,7 +1,7 @@
 import type { ResourceIssueSchema } from '../../../contracts/agents/agent-state.js';
 import { Button } from '../../shared/kit/button.js';
 import { t } from '../../shared/language/translate.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import type { RepairMode } from './resource-repair.js';
 
 interface Props {
@@ -27,7 +27,7 @@ export const IssueList = ({ issues, onMode }: Props) => (
 
 /** The most direct way comes first. */
 function Remedies({ issue: { kind, connectionId }, onMode }: { issue: ResourceIssueSchema; onMode: Props['onMode'] }) {
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const leads = navigation && connectionId !== undefined;
   return (
     <>

@@ -1,8 +1,8 @@
 import type { AgentRecordSchema } from '../../../contracts/agents/agent.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { t } from '../../shared/language/translate.js';
+import { ScreenNavigationContext } from '../../shared/screen-navigation.js';
 import { SettingsDraft } from '../../shared/settings/settings-draft.js';
-import { SetupNavigationContext } from '../../shared/setup-navigation.js';
 import { AgentInputs } from '../settings/agent-inputs.js';
 import { AccountChoices } from '../settings/resources/account-choices.js';
 import { ResourceDraft } from '../settings/resources/resource-draft.js';
@@ -30,9 +30,9 @@ export const RepairSettings = ({ api, agent, mode, onDone, afterSave }: Props) =
     onDone={onDone}
     afterSave={afterSave}
   >
-    <SetupNavigationContext value={undefined}>
+    <ScreenNavigationContext value={undefined}>
       {mode === 'inputs' ? <AgentInputs api={api} agent={agent} /> : <AgentResources api={api} agent={agent} />}
-    </SetupNavigationContext>
+    </ScreenNavigationContext>
   </SettingsDraft>
 );
 

@@ -9,7 +9,7 @@ import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
 import { usePart } from '../../shared/parts.js';
 import { readPages } from '../../shared/read-pages.js';
-import { SetupNavigationContext, useSetupNavigation } from '../../shared/setup-navigation.js';
+import { ScreenNavigationContext, useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useAct } from '../../shared/use-act.js';
 import { useReading } from '../../shared/use-reading.js';
 import { AgentConnections } from './agent-connections.js';
@@ -50,7 +50,7 @@ export function ResourceRepair({ api, agentId, known, close, changed }: Props) {
   };
   const failure = error || record.error;
   return (
-    <SetupNavigationContext value={navigation}>
+    <ScreenNavigationContext value={navigation}>
       <Dialog
         title={t('Fix resource issues')}
         description={t(
@@ -95,13 +95,13 @@ export function ResourceRepair({ api, agentId, known, close, changed }: Props) {
       {agent && (mode === 'inputs' || mode === 'resources') && (
         <RepairSettings api={api} agent={agent} mode={mode} onDone={() => setMode(undefined)} afterSave={recheck} />
       )}
-    </SetupNavigationContext>
+    </ScreenNavigationContext>
   );
 }
 
 /** The ways to other screens close the dialog first, which would cover them. */
 function useLeaving(close: () => void) {
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   return useMemo(
     () =>
       navigation && {

@@ -35,7 +35,10 @@ test('a refused change keeps its dialog, and reads what the next attempt needs',
   expect(host.count('agents.groups.list')).toBe(2);
 
   host.answers['agents.update'] = () => first as never;
-  await library.describe(first, 'New name', '');
+  const saving = library.describe(first, 'New name', '');
+  library.leave(); // whoever closes it now could not be told of a refusal
+  expect(library.state).toMatchObject({ busy: true, dialog: { about: 'agent' } });
+  await saving;
   expect(library.state).toMatchObject({ dialog: undefined, error: '', notice: 'Changes saved.' });
   expect(host.requests.findLast(({ operation }) => operation === 'agents.update')?.input).toEqual({
     agentId: first.id,

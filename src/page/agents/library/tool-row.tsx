@@ -6,7 +6,7 @@ import { t } from '../../shared/language/translate.js';
 import { orderRecent } from '../../shared/recent.js';
 import { RecentItemPicker } from '../../shared/recent-item-picker.js';
 import { type RecentLoader, recentItems } from '../../shared/recent-list.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
 import { recencyKey, useFact } from '../../shared/workspace.js';
 import type { Library } from './library.js';
@@ -62,7 +62,7 @@ export function ToolRow({ library, hasSideBar, onSideBar }: Props) {
 }
 
 function RecentAgents() {
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const agents = useFact((state) => state.agents);
   const key = useFact(recencyKey);
   const load: RecentLoader = (...page) => {

@@ -4,7 +4,7 @@ import type { ScheduleRunSummarySchema } from '../../../contracts/schedules/sche
 import { Button } from '../../shared/kit/button.js';
 import { TextView } from '../../shared/kit/text-view.js';
 import { t } from '../../shared/language/translate.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { dateIn } from './schedule-texts.js';
 
 interface Props {
@@ -17,7 +17,7 @@ interface Props {
 }
 
 export function ScheduleRun({ run, schedule, busy, details, onDetails }: Props) {
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const { agentId, timeZone } = schedule;
   const { status, stage, startedAt, endedAt, failure, publication, outputPath, executionId } = run;
   const report = outputPath.replace(/result\.json$/, 'result.md');

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { AgentRecordSchema } from '../../../contracts/agents/agent.js';
 import { AgentUpdateSchema } from '../../../contracts/agents/agent-changes.js';
 import { FakeHost, fakeAgent, refusal } from '../../shared/bridge.fixture.js';
-import type { Input } from '../../shared/operations.js';
+import type { Data, Input } from '../../shared/operations.js';
 import type { ResourceCatalog } from '../../shared/resource-catalog.js';
 
 export const agentId = '00000000-0000-4000-8000-0000000000a1';
@@ -50,6 +50,20 @@ export class AgentHost extends FakeHost {
       },
     ],
   };
+  knowledge: Data<'ontology.schema'>['dataCategories'] = [
+    {
+      ...{ domain: 'site-diagnostics', availableKinds: ['device', 'site'], entityCount: 7 },
+      populatedKinds: [
+        { kind: 'device', count: 5, sampleNames: [] },
+        { kind: 'site', count: 2, sampleNames: [] },
+      ],
+      ...{ observedEvents: [], standardEventTypes: [] },
+    },
+    {
+      ...{ domain: 'flow', availableKinds: ['a', 'b', 'c', 'd', 'e', 'f'], entityCount: 0, populatedKinds: [] },
+      ...{ observedEvents: [], standardEventTypes: [] },
+    },
+  ];
   files: Record<string, string> = {
     'AGENTS.md': 'Compare uplinks with yesterday.\n'.repeat(40),
     'skills/uplinks/SKILL.md': '---\nname: Uplink reader\ndescription: Reads uplinks.\n---\n\n# Steps\n\n1. Read.',
@@ -94,6 +108,7 @@ export class AgentHost extends FakeHost {
         ...{ platform: 'linux', basic: ['read', 'write'], application: ['ruruvevev'] },
         bash: { available: false, reason: 'No sandbox.', executable: null, confinement: null },
       }),
+      'ontology.schema': () => ({ entityKinds: [], predicates: [], dataCategories: this.knowledge }),
       'global.resources.catalog': () => ({ ...this.catalog, nextOffset: null }),
       'agents.update': (input) => this.update(input),
     } satisfies FakeHost['answers']);

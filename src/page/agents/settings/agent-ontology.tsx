@@ -1,5 +1,6 @@
 import type { AgentRecordSchema } from '../../../contracts/agents/agent.js';
 import type { OntologyAccessSchema } from '../../../contracts/agents/agent-configuration.js';
+import type { Bridge } from '../../shared/bridge.js';
 import { Field } from '../../shared/kit/field.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { Select } from '../../shared/kit/select.js';
@@ -8,6 +9,7 @@ import { SettingDraft } from '../../shared/settings/setting-draft.js';
 import { useDraft } from '../../shared/settings/use-draft.js';
 import { agentChange } from './agent-change.js';
 import { FoldedCard } from './folded-card.js';
+import { OntologyContents } from './ontology-contents.js';
 
 const levels: Readonly<Record<OntologyAccessSchema, { name: string; label: string }>> = {
   read: {
@@ -25,7 +27,7 @@ const levels: Readonly<Record<OntologyAccessSchema, { name: string; label: strin
 };
 
 /** What the agent may do with the knowledge that all agents share. */
-export function AgentOntology({ agent }: { agent: AgentRecordSchema }) {
+export function AgentOntology({ api, agent }: { api: Bridge; agent: AgentRecordSchema }) {
   const [access, setAccess] = useDraft(agent.ontologyAccess);
   return (
     <>
@@ -62,6 +64,7 @@ export function AgentOntology({ agent }: { agent: AgentRecordSchema }) {
             {t('Ontology tools and automatic knowledge context are unavailable with this selection.')}
           </Notice>
         )}
+        <OntologyContents api={api} revision={agent.revision} />
       </FoldedCard>
     </>
   );

@@ -85,6 +85,9 @@ test('saves what was edited in every category with one change', async () => {
   await photograph(page, host, 'settings-accounts');
   await dialog.show('Advanced and diagnostics');
   await view.getByRole('button', { name: 'Workspace ontology' }).click();
+  await view.getByText('7 entities across 2 domains').waitFor();
+  await view.getByText('site-diagnostics: 7 entities (device: 5, site: 2)').waitFor();
+  await view.getByText('flow: 0 entities (available kinds: a, b, c, d, e…)').waitFor();
   await dialog.choose('Ontology access bundle', /^Disabled/);
   await view.getByRole('button', { name: 'Local project development' }).click();
   await view.getByLabel('Enable local project').check();

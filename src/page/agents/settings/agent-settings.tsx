@@ -7,10 +7,11 @@ import { useUiLocale } from '../../shared/language/locale.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import type { Dialogs } from '../../shared/places.js';
 import type { DialogProps } from '../../shared/screen.js';
+import { ScreenNavigationContext, useScreenNavigation } from '../../shared/screen-navigation.js';
 import { SettingsDraft } from '../../shared/settings/settings-draft.js';
 import { SettingsNavigation } from '../../shared/settings/settings-navigation.js';
-import { SetupNavigationContext, useSetupNavigation } from '../../shared/setup-navigation.js';
 import { rowOf, useFact, useWorkspace } from '../../shared/workspace.js';
+import { LeftOutFiles } from './left-out-files.js';
 import { SettingsContent } from './settings-content.js';
 import { useDetails } from './use-details.js';
 
@@ -22,7 +23,7 @@ export const AgentSettings = (props: Props) => <SettingsDialog key={props.agentI
 function SettingsDialog({ api, agentId, onClose }: Props) {
   useUiLocale();
   const { directory } = useWorkspace();
-  const canImprove = useSetupNavigation()?.canOpen('improve') ?? false;
+  const canImprove = useScreenNavigation()?.canOpen('improve') ?? false;
   const row = useFact((state) => rowOf(state, agentId));
   const { details, error, loading, reload } = useDetails(api, agentId);
   const [wantsAvatar, setWantsAvatar] = useState(false);
@@ -55,7 +56,7 @@ function SettingsDialog({ api, agentId, onClose }: Props) {
       categorized
     >
       {/* Nothing in here leads away from what is being edited. */}
-      <SetupNavigationContext value={undefined}>
+      <ScreenNavigationContext value={undefined}>
         {(error || hasChanged) && (
           <div className="px-6 pb-3">
             <Notice
@@ -70,6 +71,7 @@ function SettingsDialog({ api, agentId, onClose }: Props) {
             </Notice>
           </div>
         )}
+        <LeftOutFiles api={api} agentId={agentId} />
         <SettingsNavigation categories={categories}>
           {details ? (
             <SettingsContent
@@ -88,7 +90,7 @@ function SettingsDialog({ api, agentId, onClose }: Props) {
             )
           )}
         </SettingsNavigation>
-      </SetupNavigationContext>
+      </ScreenNavigationContext>
     </SettingsDraft>
   );
 }

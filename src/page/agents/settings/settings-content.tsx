@@ -2,6 +2,7 @@ import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
 import { agentName } from '../../shared/avatar/agent-texts.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { SettingsPanel } from '../../shared/settings/settings-navigation.js';
+import { AgentImprovements } from '../improvement/agent-improvements.js';
 import { AgentCoding } from './agent-coding.js';
 import { AgentInputs } from './agent-inputs.js';
 import { AgentOntology } from './agent-ontology.js';
@@ -57,7 +58,8 @@ export function SettingsContent({ api, row, details, canImprove, wantsAvatar, on
       </SettingsPanel>
       <SettingsPanel category="advanced">
         <ToolStatus agent={agent} status={tools} />
-        <AgentOntology agent={agent} />
+        <AgentImprovements api={api} agent={agent} readOnly />
+        <AgentOntology api={api} agent={agent} />
         <AgentCoding agent={agent} />
         <SavedFacts agent={agent} row={row} />
       </SettingsPanel>

@@ -7,14 +7,19 @@ export interface SkillText {
   instructions: string;
 }
 
+const head = /^---\r?\n([\s\S]*?\r?\n)?---(\r?\n|$)/;
+
+/** What a text says below the YAML at its head. */
+export const stripYamlFrontmatter = (text: string): string => text.replace(head, '').trim();
+
 /** Takes a SKILL.md apart. What stands at its head need not be right for it to be read. */
 export function readSkill(text: string): SkillText {
-  const [head = '', yaml = ''] = /^---\r?\n([\s\S]*?\r?\n)?---(\r?\n|$)/.exec(text) ?? [];
+  const [, yaml = ''] = head.exec(text) ?? [];
   const { name, description } = readHead(yaml);
   return {
     name: typeof name === 'string' ? name.trim() : '',
     description: typeof description === 'string' ? description : '',
-    instructions: text.slice(head.length).trim(),
+    instructions: stripYamlFrontmatter(text),
   };
 }
 

@@ -2,7 +2,7 @@ import { Button } from '../../shared/kit/button.js';
 import { Checkbox } from '../../shared/kit/checkbox.js';
 import { oneStop } from '../../shared/kit/one-stop.js';
 import { t } from '../../shared/language/translate.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
 import { useAct } from '../../shared/use-act.js';
 import { isBusy } from '../conversation.js';
@@ -90,7 +90,7 @@ function AccountName({ account }: { account: TaskAccount }) {
 
 /** Leads to where the account can be put right, for the agent or for all of them. */
 function Way({ agentId, account }: { agentId: string; account: TaskAccount }) {
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const { busy, error, act } = useAct();
   if (account.connectorEnabled) {
     return (

@@ -6,7 +6,7 @@ import { DisclosureMark } from '../../shared/kit/disclosure.js';
 import { Names } from '../../shared/kit/names.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { t } from '../../shared/language/translate.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
 import { useChats } from '../use-chats.js';
 import { AccountRows } from './account-rows.js';
@@ -23,7 +23,7 @@ interface Props {
 
 /** Which connected accounts the conversation uses. Where a service has several, the user says which. */
 export function ConnectionPicker(props: Props) {
-  const api = useSetupNavigation()?.api;
+  const api = useScreenNavigation()?.api;
   return api && <Picker key={props.agentId} api={api} {...props} />;
 }
 

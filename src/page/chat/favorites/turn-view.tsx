@@ -1,6 +1,6 @@
 import { CopyTextButton } from '../../shared/copy-text-button.js';
 import { t } from '../../shared/language/translate.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { OutputCards, PreviewCards } from '../results.js';
 import type { LatestTurn } from './latest-turn.js';
 
@@ -13,7 +13,7 @@ interface Props {
 
 /** What was asked last, and the answers with their results. */
 export function TurnView({ agentId, turn: { request, replies, handoff }, onFollowup }: Props) {
-  const api = useSetupNavigation()?.api;
+  const api = useScreenNavigation()?.api;
   if (!api) return null;
   const shared = { api, copyable: true };
   const result = handoff?.result;

@@ -1,14 +1,14 @@
 import { ArrowUpRight, Plus, Settings2, Sparkle } from 'lucide-react';
 import { Button, type ButtonProps } from '../../shared/kit/button.js';
 import { t } from '../../shared/language/translate.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { ExecutionPanel } from '../activity/execution-panel.js';
 import { isBusy, isRunning, useChat, useConversation } from '../conversation.js';
 import { RecentChats } from './recent-chats.js';
 
 export function HeaderActions({ onError }: { onError: (error: string) => void }) {
   const { store, target, input, onImprove, onOutput } = useConversation();
-  const openSettings = useSetupNavigation()?.openAgentSettings;
+  const openSettings = useScreenNavigation()?.openAgentSettings;
   const isWorking = useChat(isRunning);
   const isOccupied = useChat(isBusy);
   const context = useChat(({ contextVersion }) => contextVersion);

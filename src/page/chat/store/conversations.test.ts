@@ -129,6 +129,26 @@ describe('another conversation', () => {
     expect(chat()).toMatchObject({ sessionId: 's1', draft: 'Half a sen', draftImages: [image] });
   });
 
+  test('keeps what is typed in it while another one opens', async () => {
+    const { host, chats, chat, settle } = openChats();
+    host.save(id, 's1', [question('One')]);
+    await Promise.all([chats.restoreConversation(navigator), settle()]);
+    const { 'sessions.select': select } = host.answers;
+    const opened = held<void>();
+    host.answers['sessions.select'] = async (input) => {
+      await opened.answer;
+      return select?.(input) ?? refusal('INTERNAL_ERROR', 'sessions.select');
+    };
+    chats.setDraft(id, 'Half a sen');
+    const opening = chats.selectConversation(navigator, 's2');
+    chats.setDraft(id, 'Half a sentence');
+    opened.release();
+    await Promise.all([opening, settle()]);
+    expect(chat()).toMatchObject({ sessionId: 's2', draft: '' });
+    await Promise.all([chats.selectConversation(navigator, 's1'), settle()]);
+    expect(chat().draft).toBe('Half a sentence');
+  });
+
   test('announced during a turn, waits for its end, and the last announcement counts', async () => {
     const { host, chats, chat, settle } = openChats();
     void chats.send(navigator, 'Hello');

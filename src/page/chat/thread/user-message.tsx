@@ -34,6 +34,7 @@ export const UserMessage = memo(({ message }: { message: ChatMessage }) => {
       <p className="max-w-140 rounded-lg bg-fill px-3 py-2 text-md text-pretty wrap-anywhere whitespace-pre-wrap">
         {text}
       </p>
+      {message.kind === 'partial' && <p className="-mt-1 text-xs text-ink-3">{t('Not sent — execution ended')}</p>}
       <div className="absolute top-full right-0">
         <TextActions text={text} />
       </div>

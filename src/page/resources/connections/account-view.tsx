@@ -71,7 +71,7 @@ function VopraPanel({ account: { id, revision } }: Props) {
   const { api, refresh } = useConnections();
   return (
     <Section name={t('Connection VOPRA')} title="VOPRA" hint={t('Connect your network management system.')}>
-      <RuravOession api={api} />
+      <RuravOession api={api} onChange={refresh} />
       <div className="border-t border-line pt-4">
         <ApplicationConnectionAccess api={api} id={id} revision={revision} isNext onAllowed={refresh} />
       </div>

@@ -4,7 +4,7 @@ import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
 import { useActive } from '../../shared/use-active.js';
 import { ConnectionJourney } from '../journey/connection-journey.js';
@@ -20,7 +20,7 @@ export function ConnectionsSettings({ api }: { api: Bridge }) {
   const [view] = useState(() => new ConnectionsView(api));
   const active = useActive();
   useEffect(() => (active ? view.start() : undefined), [view, active]);
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   useEffect(() => navigation && view.follow(navigation), [view, navigation]);
 
   const setup = useStore(view, (state) => state.setup);

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import type { SetupNavigation } from '../../shared/setup-navigation.js';
+import type { ScreenNavigation } from '../../shared/screen-navigation.js';
 import { ConnectionsHost, integration } from './connections-host.fixture.js';
 import { ConnectionsView } from './connections-view.js';
 
 test('what another screen asks for opens each time it asks, and at no other time', () => {
   const view = new ConnectionsView(new ConnectionsHost().api);
-  const follow = (navigation: Partial<SetupNavigation>) => {
-    view.follow({ workspace: '/one', ...navigation } as SetupNavigation);
+  const follow = (navigation: Partial<ScreenNavigation>) => {
+    view.follow({ workspace: '/one', ...navigation } as ScreenNavigation);
     return view.state.setup ?? view.state.account;
   };
   const first = { accountFocus: { connectionId: 'mail', nonce: 1 } };

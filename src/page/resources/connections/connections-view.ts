@@ -1,7 +1,7 @@
 import { VOPRA_CONNECTION_ID } from '../../../contracts/connections/account.js';
 import { ask, type Bridge, HostRefusal } from '../../shared/bridge.js';
 import { Poller } from '../../shared/poller.js';
-import type { SetupNavigation } from '../../shared/setup-navigation.js';
+import type { ScreenNavigation } from '../../shared/screen-navigation.js';
 import { Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
 import type { CreationView } from '../journey/creation-requests.js';
@@ -75,7 +75,7 @@ export class ConnectionsView extends Store<State> {
   readonly showSetups = (setups: readonly CreationView[]) => this.set({ setups });
 
   /** Other screens ask for an account or a setup, also for the same one again. */
-  follow({ workspace, accountFocus, creationFocus }: SetupNavigation): void {
+  follow({ workspace, accountFocus, creationFocus }: ScreenNavigation): void {
     if (workspace !== this.#workspace) this.set({ setup: undefined });
     this.#workspace = workspace;
     const nonce = (accountFocus ?? creationFocus)?.nonce ?? this.#followed;

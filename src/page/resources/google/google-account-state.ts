@@ -6,6 +6,7 @@ import {
 import { phrase } from '../../shared/language/translate.js';
 import type { Data } from '../../shared/operations.js';
 import { googleAccountUnselected } from './google-account-unselected.js';
+import { type GoogleService, googleServices } from './google-services.js';
 
 export type GoogleConnection = Data<'connections.list'>['connections'][number];
 
@@ -53,6 +54,18 @@ export const loginLabels: Readonly<Record<ConnectionLoginSchema['state'], string
   cancelled: 'Sign-in cancelled.',
   paused: 'Sign-in was interrupted. Start again to continue.',
 };
+
+/** A new sign-in holds nothing but what it asks for, so what an agent wants is proposed with what the account has. */
+export const proposedServices = (
+  wanted: readonly string[] | undefined,
+  known: readonly { capabilityId: string; missingScopes: readonly string[] }[] = [],
+): readonly GoogleService[] =>
+  googleServices.filter(
+    (service) =>
+      !wanted ||
+      wanted.includes(service) ||
+      known.some(({ capabilityId, missingScopes }) => capabilityId === service && missingScopes.length === 0),
+  );
 
 export const isRunning = (login?: ConnectionLoginSchema | null): boolean =>
   !!login && activeLoginStates.includes(login.state);

@@ -11,11 +11,18 @@ import { ApplicationConnectionAccess } from '../access/application-connection-ac
 import { ConnectionSetupCard } from '../guide/connection-setup-card.js';
 import { useFocusOnRequest } from '../shared/use-focus-on-request.js';
 import { GoogleAccountName } from './google-account-name.js';
-import { accountName, descriptionOf, type GoogleConnection, headingOf, isRunning } from './google-account-state.js';
+import {
+  accountName,
+  descriptionOf,
+  type GoogleConnection,
+  headingOf,
+  isRunning,
+  proposedServices,
+} from './google-account-state.js';
 import { GoogleMaintenance } from './google-maintenance.js';
 import { GoogleNotices } from './google-notices.js';
 import { GooglePermissions } from './google-permissions.js';
-import { type GoogleService, googleServices } from './google-services.js';
+import type { GoogleService } from './google-services.js';
 import { useGoogleAccount } from './use-google-account.js';
 
 interface Props {
@@ -38,10 +45,9 @@ export function Account({ api, connection, pluginEnabled, refresh, onAllowed, co
   const account = useGoogleAccount({ api, connection, refresh });
   const { id, revision, enabled, auth, connectRequest } = connection;
   const wanted = connectRequest?.capabilities;
-  const [services, setServices] = useState<readonly GoogleService[]>(() =>
-    wanted ? googleServices.filter((service) => wanted.includes(service)) : googleServices,
-  );
   const { status, busy } = account;
+  const [chosen, choose] = useState<readonly GoogleService[]>();
+  const services = chosen ?? proposedServices(wanted, status?.services);
   const signIn = status?.signIn;
   const isSignedIn = auth === 'authorized';
   const state = !enabled || !pluginEnabled ? 'Paused' : isSignedIn ? 'Signed in' : 'Sign-in required';
@@ -72,7 +78,7 @@ export function Account({ api, connection, pluginEnabled, refresh, onAllowed, co
           {t('Enable')}
         </Button>
       )}
-      <GooglePermissions {...{ connection, pluginEnabled, account, services }} onChoose={setServices} />
+      <GooglePermissions {...{ connection, pluginEnabled, account, services }} onChoose={choose} />
       {isSignedIn ? (
         <div className="border-y border-line py-4">
           <ApplicationConnectionAccess

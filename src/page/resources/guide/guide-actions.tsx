@@ -1,13 +1,13 @@
 import { Button } from '../../shared/kit/button.js';
 import { t } from '../../shared/language/translate.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
 import { type Guide, stepsOf } from './guide-state.js';
 import type { OpenGuide } from './open-guide.js';
 
 /** What the user can do about the guide as a whole. The way on is the first, and stands out. */
 export function GuideActions({ open, guide }: { open: OpenGuide; guide: Guide }) {
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const busy = useStore(open, (state) => state.busy);
   const isReviewed = useStore(open, (state) => state.preview !== '');
   const { isActive, canTry, canSkip, canFinish, canResume, canCancel } = stepsOf(guide);

@@ -3,7 +3,7 @@ import { Button } from '../../shared/kit/button.js';
 import { classes } from '../../shared/kit/classes.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
 import { t } from '../../shared/language/translate.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
 import type { Guide, GuideView } from './guide-state.js';
 import type { OpenGuide } from './open-guide.js';
@@ -53,7 +53,7 @@ function StageTitle({ stage, isCurrent }: { stage: GuideView['stages'][number]; 
 }
 
 function StageActions({ open, view, stage }: { open: OpenGuide; view: GuideView; stage: number }) {
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const busy = useStore(open, (state) => state.busy);
   const { connectionId, agentId, state } = view.setup;
   const openAccount = () => navigation?.openAccount(connectionId);

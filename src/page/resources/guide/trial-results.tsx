@@ -4,7 +4,7 @@ import { intoView } from '../../shared/kit/into-view.js';
 import { Select } from '../../shared/kit/select.js';
 import { TextView } from '../../shared/kit/text-view.js';
 import { t } from '../../shared/language/translate.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
 import { localTime } from '../shared/local-time.js';
 import { type Guide, stepsOf } from './guide-state.js';
@@ -12,7 +12,7 @@ import type { OpenGuide } from './open-guide.js';
 
 /** What the trials of a guide came to. The user looks at one before it counts. */
 export function TrialResults({ open, guide }: { open: OpenGuide; guide: Guide }) {
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const { trials, trial, preview, busy } = useStore(open, (state) => state);
   const { state, agentId } = guide.view.setup;
   const { canFinish } = stepsOf(guide);

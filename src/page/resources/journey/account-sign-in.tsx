@@ -46,7 +46,7 @@ function OwnSignIn({ account }: Props) {
   const { journey, facts } = useJourney();
   const { api, refresh } = journey;
   const definition = facts.draft?.definition;
-  if (account.connectorId === 'vopra') return <RuravOession api={api} />;
+  if (account.connectorId === 'vopra') return <RuravOession api={api} onChange={refresh} />;
   if (definition && definition.transport !== 'gh-rest') {
     return <ConnectorAuthentication api={api} account={account} definition={definition} onChanged={refresh} />;
   }

@@ -1,6 +1,6 @@
 import { use } from 'react';
 import type { ChatView } from '../../shared/chat-store.js';
-import { ConnectionAssistantContext } from '../../shared/setup-navigation.js';
+import { ConnectionAssistantContext } from '../../shared/screen-navigation.js';
 import { type Facts, useStore } from '../../shared/store.js';
 
 const silence: Facts<ChatView> = {

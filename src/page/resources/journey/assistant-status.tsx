@@ -6,7 +6,7 @@ import { intoView } from '../../shared/kit/into-view.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { Spinner } from '../../shared/kit/spinner.js';
 import { t } from '../../shared/language/translate.js';
-import type { ConnectionAssistant } from '../../shared/setup-navigation.js';
+import type { ConnectionAssistant } from '../../shared/screen-navigation.js';
 
 interface WorkingProps {
   assistant: ConnectionAssistant;

@@ -4,7 +4,7 @@ import { Button } from '../../shared/kit/button.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { t } from '../../shared/language/translate.js';
-import { type ConnectionAssistant as Assistant, ConnectionAssistantContext } from '../../shared/setup-navigation.js';
+import { type ConnectionAssistant as Assistant, ConnectionAssistantContext } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
 import { useFact } from '../../shared/workspace.js';
 import { Failed, Working } from './assistant-status.js';

@@ -6,7 +6,7 @@ import { Button } from '../../shared/kit/button.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
-import { ConnectionAssistantContext } from '../../shared/setup-navigation.js';
+import { ConnectionAssistantContext } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
 import { useActive } from '../../shared/use-active.js';
 import { useAssistantChat } from './assistant-chat.js';

@@ -1,11 +1,11 @@
 import { type ReactNode, useMemo, useRef } from 'react';
-import { SetupNavigationContext, useSetupNavigation } from '../../shared/setup-navigation.js';
+import { ScreenNavigationContext, useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useJourney } from './journey-context.js';
 
 /** What stands in here and leads to an account or a conversation finds both in here. */
 export function InnerNavigation({ children }: { children: ReactNode }) {
   const { journey } = useJourney();
-  const outer = useSetupNavigation();
+  const outer = useScreenNavigation();
   const place = useRef<HTMLDivElement>(null);
   const inner = useMemo(() => {
     const show = (what: string) => place.current?.querySelector(what)?.scrollIntoView({ block: 'nearest' });
@@ -21,7 +21,7 @@ export function InnerNavigation({ children }: { children: ReactNode }) {
   }, [journey, outer]);
   return (
     <div ref={place}>
-      <SetupNavigationContext value={inner}>{children}</SetupNavigationContext>
+      <ScreenNavigationContext value={inner}>{children}</ScreenNavigationContext>
     </div>
   );
 }

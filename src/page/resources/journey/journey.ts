@@ -1,6 +1,6 @@
 import type { Bridge } from '../../shared/bridge.js';
 import { Poller } from '../../shared/poller.js';
-import type { ConnectionAssistant } from '../../shared/setup-navigation.js';
+import type { ConnectionAssistant } from '../../shared/screen-navigation.js';
 import { Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
 import { type JourneyFacts, readJourney } from './journey-facts.js';

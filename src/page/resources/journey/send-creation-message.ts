@@ -1,5 +1,5 @@
 import { type ChatStore, isBusy } from '../../shared/chat-store.js';
-import type { ConnectionAssistant } from '../../shared/setup-navigation.js';
+import type { ConnectionAssistant } from '../../shared/screen-navigation.js';
 import { requestText } from './creation-messages.js';
 import type { Creation } from './journey-facts.js';
 

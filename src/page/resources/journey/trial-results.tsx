@@ -5,7 +5,7 @@ import { intoView } from '../../shared/kit/into-view.js';
 import { Select } from '../../shared/kit/select.js';
 import { TextView } from '../../shared/kit/text-view.js';
 import { t } from '../../shared/language/translate.js';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { localTime } from '../shared/local-time.js';
 import { useJourney } from './journey-context.js';
 import type { SetupView } from './journey-facts.js';
@@ -21,7 +21,7 @@ interface Props {
 export function TrialResults({ runs, setup, isConfirmed }: Props) {
   const { journey, missing, busy } = useJourney();
   const { api, act } = journey;
-  const navigation = useSetupNavigation();
+  const navigation = useScreenNavigation();
   const [chosen, setChosen] = useState('');
   const [preview, setPreview] = useState('');
   const choose = (id: string) => {

@@ -1,10 +1,10 @@
 import { useEffect, useId } from 'react';
-import { useSetupNavigation } from '../../shared/setup-navigation.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
 
 /** Gives the id for the region of an account, which takes the focus whenever another screen asks for that account. */
 export function useFocusOnRequest(connectionId: string): string {
   const region = useId();
-  const focus = useSetupNavigation()?.accountFocus;
+  const focus = useScreenNavigation()?.accountFocus;
   const asked = focus?.connectionId === connectionId ? focus.nonce : undefined;
   useEffect(() => {
     if (asked === undefined) return;

@@ -22,8 +22,14 @@ const toneLook: Readonly<Record<SessionEntry['tone'], string>> = {
   connected: 'text-ink',
 };
 
+interface Props {
+  api: Bridge;
+  /** After the user has signed in or out: the account is another one now. */
+  onChange?: () => unknown;
+}
+
 /** The session with the network management service: its state at a glance, and the way in and out behind it. */
-export function RuravOession({ api }: { api: Bridge }) {
+export function RuravOession({ api, onChange }: Props) {
   useUiLocale();
   const [isOpen, setOpen] = useState(false);
   const [typed, setTyped] = useState({ rootUrl: '', account: '' });
@@ -60,7 +66,10 @@ export function RuravOession({ api }: { api: Bridge }) {
           entry={entry}
           typed={typed}
           onType={setTyped}
-          onSession={replace}
+          onSession={(status) => {
+            replace(status);
+            onChange?.();
+          }}
           onClose={() => setOpen(false)}
         />
       )}

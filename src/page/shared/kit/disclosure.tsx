@@ -16,16 +16,18 @@ interface Props {
   title: ReactNode;
   /** What it is by itself. The user's own choice lasts until that changes. */
   open?: boolean;
+  /** Makes it the owner's to open and close. */
+  onOpen?: (open: boolean) => void;
   children: ReactNode;
 }
 
 /** What few people need, behind its title. */
-export function Disclosure({ title, open = false, children }: Props) {
+export function Disclosure({ title, open = false, onOpen, children }: Props) {
   const [choice, setChoice] = useState({ of: open, open });
   return (
     <Radix.Root
-      open={choice.of === open ? choice.open : open}
-      onOpenChange={(chosen) => setChoice({ of: open, open: chosen })}
+      open={choice.of === open && !onOpen ? choice.open : open}
+      onOpenChange={onOpen ?? ((chosen) => setChoice({ of: open, open: chosen }))}
       className="grid gap-2"
     >
       <Radix.Trigger className="group -ml-1 flex min-h-6 items-center gap-1 justify-self-start rounded-md text-left font-medium text-ink-2 hover:text-ink">

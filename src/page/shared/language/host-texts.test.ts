@@ -3,6 +3,8 @@ import { issueTexts } from '../../../agents/readiness/resource-issues.js';
 import { systemDefinitions } from '../../../agents/system-agents.js';
 import type { SetupEvidence } from '../../../connections/connectors/setups/setup-evidence.js';
 import { blockedView, setupView } from '../../../connections/connectors/setups/setup-view.js';
+import { vopraConnector } from '../../../connections/vopra/connector.js';
+import { builtInTools } from '../../../contracts/agents/tools.js';
 import { APPLICATION_CONNECTION_NOTICE } from '../../../contracts/connections/access.js';
 import { databaseConnectors } from '../../../contracts/connections/database.js';
 import { mailConnector } from '../../../contracts/connections/mail.js';
@@ -10,8 +12,8 @@ import type { ConnectionSetupSchema } from '../../../contracts/connections/setup
 import { DesktopStatusSchema } from '../../../contracts/desktop/desktop.js';
 import { executionState } from '../../../contracts/executions/execution-history.js';
 import { errorMetadata } from '../../../contracts/failure.js';
+import { registry } from '../../../contracts/families.js';
 import { ThinkingLevelSchema, tierPurpose } from '../../../contracts/models/provider.js';
-import { knownTools, labelsOfOperations } from '../../../worker/activity-labels.js';
 import { zhTW } from './zh-tw/index.js';
 
 /** What the stages of a guide say, however far it has come. */
@@ -42,10 +44,12 @@ test('what the host says and screens translate is in the catalogue to the letter
     ...Object.values(issueTexts),
     APPLICATION_CONNECTION_NOTICE,
     ...setupTexts(),
-    ...[mailConnector, ...databaseConnectors].flatMap(({ capabilities }) => capabilities.map(({ label }) => label)),
+    ...[mailConnector, vopraConnector, ...databaseConnectors].flatMap(({ capabilities }) =>
+      capabilities.map(({ label }) => label),
+    ),
     ...systemDefinitions.map(({ purpose }) => purpose),
-    ...[...knownTools.values()].flatMap(({ labels = [] }) => labels),
-    ...[...labelsOfOperations.values()].flat(),
+    ...builtInTools.flatMap(({ title, description, labels }) => [title, description, ...(labels ?? [])]),
+    ...[...registry.operations.values()].flatMap(({ labels = [] }) => labels),
   ];
   expect(texts.filter((text) => !zhTW.has(text))).toEqual([]);
 });

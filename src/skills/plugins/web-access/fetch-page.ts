@@ -1,5 +1,5 @@
 import { proxiedFetch } from '@ulmira/pi-runtime';
-import sanitize from 'sanitize-html';
+import { textOfHtml } from '../../../formats/html-text.js';
 import { FetchError, type FetchedResponse, fetchWhole } from '../../../kernel/fetch.js';
 import { cutText } from '../../../kernel/text.js';
 import { publicAddress, publicLookup } from './public-address.js';
@@ -19,7 +19,7 @@ export async function fetchPage(address: string, signal?: AbortSignal): Promise<
   if (!/^text\/|[/+](?:json|xml|javascript)$/i.test(type.trim()))
     throw new Error(`${url.href} is ${type}, which is no text.`);
   const body = new TextDecoder(charsetOf(response)).decode(response.body);
-  const text = /html/i.test(type) ? textOf(body) : body;
+  const text = /html/i.test(type) ? textOfHtml(body) : body;
   if (text.length <= MAX_CHARS) return text;
   return `${cutText(text, { units: MAX_CHARS })}\n\n[Cut: the page has ${text.length} characters.]`;
 }
@@ -50,20 +50,4 @@ function charsetOf({ headers }: FetchedResponse): string {
   } catch {
     return 'utf-8';
   }
-}
-
-const blocks =
-  /<(?=\/?(?:address|article|aside|blockquote|br|dd|div|dl|dt|figure|footer|form|h[1-6]|header|hr|li|main|nav|ol|p|pre|section|table|tr|ul)\b)/gi;
-const entities: Readonly<Record<string, string>> = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&amp;': '&' };
-
-function textOf(html: string): string {
-  const text = sanitize(html.replace(blocks, '\n<'), {
-    allowedTags: [],
-    nonTextTags: ['script', 'style', 'textarea', 'option', 'noscript', 'template', 'svg', 'head'],
-  });
-  return text
-    .replace(/&(?:lt|gt|quot|amp);/g, (entity) => entities[entity] ?? entity)
-    .replace(/[^\S\n]+/g, ' ')
-    .replace(/ ?\n[ \n]*/g, (gap) => (gap.split('\n').length > 2 ? '\n\n' : '\n'))
-    .trim();
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AgentRecordSchema } from '../../../../contracts/agents/agent.js';
-import { DEFAULT_AGENT_TOOLS } from '../../../../contracts/agents/resource-selection.js';
+import { DEFAULT_AGENT_TOOLS, HISTORY_RESOURCE_TOOLS } from '../../../../contracts/agents/resource-selection.js';
 import { fakeAgent } from '../../../shared/bridge.fixture.js';
 import { type AgentResources, edits, resourcesChange, savedResources } from './agent-resources.js';
 
@@ -76,6 +76,12 @@ test.each<[string, AgentRecordSchema, Edit[], object | undefined]>([
     { ...agent, resourceSelection: { ...selection, connections: [{ connectionId: gone, capabilities: ['x'] }] } },
     [edits.capability(gone, 'x', false)],
     { enabledConnectors: ['maps'], resourceSelection: { connections: [] } },
+  ],
+  [
+    'a product skill brings its tools',
+    agent,
+    [edits.productSkill('query-site-history', true)],
+    { resourceSelection: { tools: ['read', ...HISTORY_RESOURCE_TOOLS], bundledSkills: ['query-site-history'] } },
   ],
   [
     'product skills are never among those switched off',

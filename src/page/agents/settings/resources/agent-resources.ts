@@ -3,6 +3,7 @@ import { isCodemodeEnabled } from '../../../../contracts/agents/agent-configurat
 import {
   emptyResourceSelection,
   type ResourceSelectionSchema,
+  toolsWithSkill,
 } from '../../../../contracts/agents/resource-selection.js';
 import type { ResourceCatalog } from '../../../shared/resource-catalog.js';
 import type { SettingChange } from '../../../shared/settings/save-changes.js';
@@ -48,9 +49,13 @@ export const edits = {
   tool: (name: string, isWanted: boolean) => select(({ tools }) => ({ tools: withItem(tools, name, isWanted) })),
   plugin: (id: string, isWanted: boolean) => select(({ plugins }) => ({ plugins: withItem(plugins, id, isWanted) })),
 
+  /** With the tools that belong to it. */
   productSkill:
     (id: ProductSkills[number], isWanted: boolean): Edit<AgentResources> =>
-    (resources) => ({ ...resources, productSkills: withItem(resources.productSkills, id, isWanted) }),
+    (resources) => ({
+      ...select(({ tools }) => ({ tools: toolsWithSkill(tools, id, isWanted) }))(resources),
+      productSkills: withItem(resources.productSkills, id, isWanted),
+    }),
   /** A skill in the agent's own folder, which it has unless that is switched off. */
   ownSkill: (path: string, isWanted: boolean) =>
     select(({ disabledSkills = [] }) => ({ disabledSkills: withItem(disabledSkills, path, !isWanted) })),

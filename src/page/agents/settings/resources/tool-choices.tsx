@@ -1,26 +1,11 @@
 import { canEditAgentField } from '../../../../contracts/agents/editable-fields.js';
+import { builtInTool } from '../../../../contracts/agents/tools.js';
 import { Checkbox } from '../../../shared/kit/checkbox.js';
-import { phrase, t } from '../../../shared/language/translate.js';
+import { t } from '../../../shared/language/translate.js';
 import { Card } from '../../../shared/settings/card.js';
 import { edits } from './agent-resources.js';
 import { Note } from './note.js';
 import type { ResourceChoices } from './use-resource-choices.js';
-
-const labels = new Map<string, string>([
-  ['read', phrase('Read files')],
-  ['write', phrase('Write files')],
-  ['edit', phrase('Edit files')],
-  ['grep', phrase('Search file contents')],
-  ['find', phrase('Find files')],
-  ['ls', phrase('List folders')],
-  ['ruruvevev', phrase('Application operations')],
-  ['write_output', phrase('Save output files')],
-  ['render_ui', phrase('Create reports')],
-  ['site_history_overview', phrase('Site history overview')],
-  ['site_history_details', phrase('Site history details')],
-  ['syslog_review_batch', phrase('Review syslog batches')],
-  ['syslog_save_batch', phrase('Save syslog batches')],
-]);
 
 /** The tools of an agent: built in, and in packages. */
 export function ToolChoices({ choices }: { choices: ResourceChoices }) {
@@ -53,7 +38,7 @@ export function ToolChoices({ choices }: { choices: ResourceChoices }) {
               onChange={(isWanted) => edit(edits.tool(name, isWanted))}
             >
               <span className="min-w-0 wrap-anywhere">
-                {t(labels.get(name) ?? name)}
+                {t(builtInTool.get(name)?.title ?? name)}
                 <span aria-hidden className="block font-mono text-xs text-ink-3">
                   {name}
                 </span>

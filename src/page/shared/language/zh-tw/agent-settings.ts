@@ -74,6 +74,7 @@ export const agentSettings = {
   'List folders': '列出資料夾',
   'Application operations': '應用程式操作',
   'Save output files': '儲存成果檔案',
+  'This Agent works without some of its files.': '此代理程式在缺少部分檔案的情況下運作。',
   'Create reports': '建立報告',
   'Site history overview': '站點歷史總覽',
   'Site history details': '站點歷史詳細資料',
@@ -140,6 +141,10 @@ export const agentSettings = {
     '整理知識需要讀寫權限。選擇此項目後將無法整理。',
   'Ontology tools and automatic knowledge context are unavailable with this selection.':
     '選擇此項目後，將無法使用知識圖譜工具及自動背景知識。',
+  'Workspace Ontology status: {entities} entities across {domains} domains':
+    '工作區知識圖譜狀態：{domains} 個領域中有 {entities} 個實體',
+  '{domain}: {count} entities ({kinds})': '{domain}：{count} 個實體（{kinds}）',
+  '{domain}: {count} entities (available kinds: {kinds})': '{domain}：{count} 個實體（可用類型：{kinds}）',
 
   'Local project development (Pi)': '本機專案開發（Pi）',
   'Local project development (Pi) — enabled': '本機專案開發（Pi）— 已啟用',

@@ -6,6 +6,7 @@ import { agents } from './agents.js';
 import { chat } from './chat.js';
 import { configuration } from './configuration.js';
 import { connectedServices } from './connected-services.js';
+import { improvement } from './improvement.js';
 import { journey } from './journey.js';
 import { kit } from './kit.js';
 import { library } from './library.js';
@@ -31,6 +32,7 @@ export const catalogues: readonly Readonly<Record<string, string>>[] = [
   agents,
   agentSettings,
   agentAccounts,
+  improvement,
   library,
   schedules,
   providers,

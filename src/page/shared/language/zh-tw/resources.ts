@@ -110,6 +110,7 @@ export const resources = {
   Disallow: '不允許',
   'Could not update access.': '無法更新存取權。',
   'Read mail through IMAP': '透過 IMAP 讀取郵件',
+  'Inspect and manage network devices': '檢視並管理網路設備',
   'Prepare and send mail through SMTP': '透過 SMTP 準備並傳送郵件',
   'Read database schema and query data': '讀取資料庫結構並查詢資料',
 };

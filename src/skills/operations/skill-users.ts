@@ -26,3 +26,13 @@ export async function unassignSkill(skillId: string, agents: SkillUsers): Promis
   });
   for (const agent of all) await unassign(agent).catch(told);
 }
+
+/** Undefined when nobody can say: then all versions count as selected. */
+export async function selectedVersions(
+  skillId: string | undefined,
+  agents: Pick<SkillUsers, 'list'>,
+): Promise<ReadonlySet<string> | undefined> {
+  const all = await agents.list().catch(() => undefined);
+  const selected = all?.flatMap(({ resourceSelection }) => resourceSelection?.skills ?? []);
+  return selected && new Set(selected.flatMap(({ id, version }) => (id === skillId ? [version] : [])));
+}

@@ -5,7 +5,7 @@ import type { ChatTarget } from './chat-target.js';
 import type { Places, ResourcesSection } from './places.js';
 
 /** Every way from one screen to another, and to what is missing for an agent. Ids are enough to go it. */
-export interface SetupNavigation {
+export interface ScreenNavigation {
   api: Bridge;
   chatStore: ChatStore;
   /** The folder of the workspace, empty for the application's own. */
@@ -33,10 +33,10 @@ export interface SetupNavigation {
   openResult(agentId: string, executionId: string): void;
   startTrial(agentId: string, task: string, connectionIds?: readonly string[]): Promise<void>;
 }
-export const SetupNavigationContext = createContext<SetupNavigation | undefined>(undefined);
+export const ScreenNavigationContext = createContext<ScreenNavigation | undefined>(undefined);
 
 /** Nothing outside the main window, and where a dialog lets nobody leave it. */
-export const useSetupNavigation = () => use(SetupNavigationContext);
+export const useScreenNavigation = () => use(ScreenNavigationContext);
 
 /** The primary assistant, as the screens that set up connections talk to it. */
 export interface ConnectionAssistant {

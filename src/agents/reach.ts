@@ -1,0 +1,96 @@
+import { resolve } from 'node:path';
+import type { Connections } from '../connections/service.js';
+import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import { filterConnectorBindings } from '../contracts/connections/account-selection.js';
+import {
+  type ConnectionBindingsSchema,
+  includesConnectionSources,
+  mergeConnectionSources,
+} from '../contracts/connections/connection-bindings.js';
+import { isInside } from '../kernel/canonical-path.js';
+import type { AgentStore } from './agent-store.js';
+
+/** What an agent can do beyond its own folder and the tools that all agents have. */
+export interface Reach {
+  /** It comes with the application, and its user trusts it with more than is written here. */
+  readonly isSystem: boolean;
+  readonly hasShell: boolean;
+  /** It works in a project of the user with all the rights of the user. */
+  readonly isCoding: boolean;
+  readonly folders: readonly string[];
+  readonly packages: readonly string[];
+  /** Skills of the library whose secrets a shell can use. */
+  readonly secrets: readonly string[];
+  readonly accounts: ConnectionBindingsSchema;
+}
+
+export interface ReachServices {
+  readonly agents: Pick<AgentStore, 'get'>;
+  readonly connections: Pick<Connections, 'list' | 'applicationBindings'>;
+}
+
+export function reachOf(agent: AgentRecordSchema, connections: ReachServices['connections']): Reach {
+  const { directory, coding, enabledConnectors, resourceSelection: selection, connections: own = [] } = agent;
+  const approved = filterConnectorBindings(
+    connections.applicationBindings(),
+    connections.list(),
+    enabledConnectors,
+    selection,
+  );
+  const hasShell = agent.bash || !!coding;
+  return {
+    isSystem: agent.ownership === 'system',
+    hasShell,
+    isCoding: !!coding,
+    folders: agent.inputs.map((path) => resolve(directory, path)).filter((path) => !isInside(directory, path)),
+    packages: selection?.plugins ?? [],
+    secrets: hasShell ? (selection?.skills ?? []).map(({ id }) => id) : [],
+    accounts: coding ? [] : [approved, selection?.connections ?? []].reduce(mergeConnectionSources, own),
+  };
+}
+
+/**
+ * What the other agent can do and this one cannot, in words for an agent; undefined when there is nothing. Whoever is misled
+ * by what it reads must not reach further through others than by itself.
+ */
+export function advantageOf(other: Reach, own: Reach): string | undefined {
+  const isCovered = (path: string) => own.isCoding || own.folders.some((folder) => isInside(folder, path));
+  if (other.isSystem) return 'the rights of a system Agent';
+  if (other.isCoding && !own.isCoding) return 'a coding project';
+  if (other.hasShell && !own.hasShell) return 'a shell';
+  if (!other.folders.every(isCovered)) return 'files and folders of the user';
+  if (!own.isCoding && !isAmong(other.packages, own.packages)) return 'additional packages';
+  if (!isAmong(other.secrets, own.secrets)) return 'skills with credentials';
+  return includesConnectionSources(own.accounts, other.accounts) ? undefined : 'connected accounts';
+}
+
+/** The accounts that an agent may use. */
+export const accountsOf = async ({ agents, connections }: ReachServices, agentId: string) =>
+  reachOf(await agents.get(agentId), connections).accounts;
+
+/** The same for two agents by their ids. One that is gone has no rights left. */
+export async function findAdvantage(
+  { agents, connections }: ReachServices,
+  otherId: string,
+  ownId: string,
+): Promise<string | undefined> {
+  if (otherId === ownId) return undefined;
+  const other = reachOf(await agents.get(otherId), connections);
+  const own = await agents.get(ownId).then(
+    (agent) => reachOf(agent, connections),
+    () => nothing,
+  );
+  return advantageOf(other, own);
+}
+
+const nothing: Reach = {
+  isSystem: false,
+  hasShell: false,
+  isCoding: false,
+  folders: [],
+  packages: [],
+  secrets: [],
+  accounts: [],
+};
+
+const isAmong = (items: readonly string[], all: readonly string[]) => items.every((item) => all.includes(item));

@@ -1,0 +1,107 @@
+import { isUtf8 } from 'node:buffer';
+import { z } from 'zod';
+import { cutText } from '../../kernel/text.js';
+
+/** Of one message, as it is told. */
+const MAX_TEXT = 50_000;
+/** Turning more into text would keep the application busy. */
+const MAX_HTML = 200_000;
+
+const text = z.string().optional();
+const HeaderSchema = z.object({ name: z.string(), value: z.string() });
+
+/** A message is a tree: what belongs together stands in one part with others in it. */
+const PartSchema = z.object({
+  mimeType: z.string().default(''),
+  filename: text,
+  headers: z.array(HeaderSchema).default([]),
+  body: z.object({ size: z.number().default(0), data: text, attachmentId: text }).optional(),
+  get parts() {
+    return z.array(PartSchema).optional();
+  },
+});
+type Part = z.output<typeof PartSchema>;
+
+export const MessageSchema = z.object({
+  ...{ id: z.string(), threadId: text, snippet: text, internalDate: text },
+  labelIds: z.array(z.string()).optional(),
+  sizeEstimate: z.number().default(0),
+  payload: PartSchema.optional(),
+});
+export type Message = z.output<typeof MessageSchema>;
+
+/** What is seen of a message in a list. */
+export function summaryOfMessage({ id, threadId, labelIds, snippet, internalDate, payload }: Message) {
+  const header = (wanted: string) => payload?.headers.find(({ name }) => name.toLowerCase() === wanted)?.value;
+  return {
+    ...{ id, threadId, labels: labelIds },
+    date: internalDate === undefined ? header('date') : new Date(Number(internalDate)).toISOString(),
+    ...{ from: header('from'), to: header('to'), cc: header('cc'), subject: header('subject') },
+    snippet,
+  };
+}
+
+/** Fetches the bytes of a part that did not come with its message. */
+export type FetchPart = (attachmentId: string) => Promise<Buffer>;
+
+/** What a message says, and what hangs on it. */
+export async function contentOfMessage({ payload }: Message, fetchPart: FetchPart) {
+  const parts = payload ? leavesOf(payload) : [];
+  const bodies = payload ? bodiesOf(payload) : [];
+  const read = async (part: Part) => {
+    const whole = await textOfPart(part, fetchPart);
+    if (part.mimeType !== 'text/html') return { text: whole, isCut: false };
+    const { textOfHtml } = await import('../../formats/html-text.js');
+    return { text: textOfHtml(whole.slice(0, MAX_HTML)), isCut: whole.length > MAX_HTML };
+  };
+  let texts = await Promise.all(bodies.map(read));
+  if (texts.every((each) => each.text.trim() === '')) {
+    texts = await Promise.all(parts.filter((part) => !part.filename && part.mimeType === 'text/html').map(read));
+  }
+  const whole = texts.map((each) => each.text).join('\n\n');
+  return {
+    text: cutText(whole, { units: MAX_TEXT }),
+    textTruncated: whole.length > MAX_TEXT || texts.some(({ isCut }) => isCut),
+    attachments: parts.flatMap(({ filename, mimeType, body }) =>
+      filename ? [{ filename, mimeType, bytes: body?.size ?? 0, downloaded: false }] : [],
+    ),
+  };
+}
+
+/** All that the sender has written, each text in each of its forms. */
+export async function partsOfMessage({ payload }: Message, fetchPart: FetchPart) {
+  const texts = (payload ? leavesOf(payload) : []).filter(isText);
+  return Promise.all(
+    texts.map(async (part) => {
+      const whole = await textOfPart(part, fetchPart);
+      const text = cutText(whole, { units: MAX_TEXT });
+      return { mimeType: part.mimeType, headers: part.headers, text, textTruncated: text !== whole };
+    }),
+  );
+}
+
+const isText = ({ filename, mimeType }: Part) => !filename && ['text/plain', 'text/html'].includes(mimeType);
+
+const leavesOf = (part: Part): Part[] => part.parts?.flatMap(leavesOf) ?? [part];
+
+/** Each text once: where the sender gives it in several forms, the plain one. */
+function bodiesOf(part: Part): Part[] {
+  const { mimeType, parts } = part;
+  if (!parts) return isText(part) ? [part] : [];
+  const forms = parts.map(bodiesOf);
+  if (mimeType !== 'multipart/alternative') return forms.flat();
+  return forms.find((form) => form.some((leaf) => leaf.mimeType === 'text/plain')) ?? forms.at(-1) ?? [];
+}
+
+async function textOfPart({ body, headers }: Part, fetchPart: FetchPart): Promise<string> {
+  const { data = '', attachmentId } = body ?? {};
+  const bytes = attachmentId === undefined ? Buffer.from(data, 'base64url') : await fetchPart(attachmentId);
+  if (isUtf8(bytes)) return bytes.toString();
+  const type = headers.find(({ name }) => name.toLowerCase() === 'content-type')?.value ?? '';
+  const [, charset = 'windows-1252'] = /charset="?([\w-]+)/i.exec(type) ?? [];
+  try {
+    return new TextDecoder(charset).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
+}

@@ -1,0 +1,18 @@
+import sanitize from 'sanitize-html';
+
+const blocks =
+  /<(?=\/?(?:address|article|aside|blockquote|br|dd|div|dl|dt|figure|footer|form|h[1-6]|header|hr|li|main|nav|ol|p|pre|section|table|tr|ul)\b)/gi;
+const entities: Readonly<Record<string, string>> = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&amp;': '&' };
+
+/** What a page says, without its marks. Blocks stand on lines of their own. */
+export function textOfHtml(html: string): string {
+  const text = sanitize(html.replace(blocks, '\n<'), {
+    allowedTags: [],
+    nonTextTags: ['script', 'style', 'textarea', 'option', 'noscript', 'template', 'svg', 'head'],
+  });
+  return text
+    .replace(/&(?:lt|gt|quot|amp);/g, (entity) => entities[entity] ?? entity)
+    .replace(/[^\S\n]+/g, ' ')
+    .replace(/ ?\n[ \n]*/g, (gap) => (gap.split('\n').length > 2 ? '\n\n' : '\n'))
+    .trim();
+}

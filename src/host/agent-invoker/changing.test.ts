@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { registry } from '../../contracts/families.js';
+import type { ScheduleSchema } from '../../contracts/schedules/schedule.js';
+import { createTestInvoker, databaseAccount, mailAccount, type TestRequest, type TestRun } from './invoker.fixture.js';
+
+const selection = { tools: [], plugins: [], skills: [], connections: [] };
+const inMail = [{ connectionId: mailAccount, capabilities: ['mail.read'] }];
+const inBoth = [...inMail, { connectionId: databaseAccount, capabilities: ['database.read'] }];
+
+/** Agents by what the user has given them: what each can do stands in plain words, and as the settings of an agent. */
+const agents: Readonly<Record<string, readonly [abilities: readonly string[], settings: Partial<AgentRecordSchema>]>> =
+  {
+    plain: [[], {}],
+    equal: [[], { inputs: ['notes.md', './data'] }],
+    shell: [['shell'], { bash: true }],
+    reader: [['/data', '/data/lab'], { inputs: ['/data'] }],
+    labReader: [['/data/lab'], { inputs: ['/data/lab'] }],
+    neighbour: [['/database'], { inputs: ['/database'] }],
+    equipped: [['package'], { resourceSelection: { ...selection, plugins: ['p'] } }],
+    mail: [['mail'], { resourceSelection: { ...selection, connections: inMail } }],
+    secretary: [['mail', 'database'], { connections: inBoth }],
+    coder: [
+      ['project', 'shell', '/data', '/data/lab', '/database', 'package'],
+      { coding: { projectDirectory: '/work', packages: [], skills: [], extensions: [] } },
+    ],
+    'create-agent': [['system'], { ownership: 'system' }],
+    'dar-idovad': [['system'], { ownership: 'system' }],
+    'daily-manager': [['system'], { ownership: 'system' }],
+  };
+const ids = Object.keys(agents);
+const abilitiesOf = (id: string) => agents[id]?.[0] ?? [];
+const record = (id: string) =>
+  ({
+    ...{ id, directory: `/agents/${id}`, ownership: 'user', inputs: [], bash: false },
+    ...{ enabledConnectors: [], resourceSelection: selection, ...agents[id]?.[1] },
+  }) as unknown as AgentRecordSchema;
+
+/** The rule: work for others never has more rights than the agent that asks for it. */
+const gainsNothing = (asks: string, other: string) =>
+  asks === other || abilitiesOf(other).every((ability) => ability !== 'system' && abilitiesOf(asks).includes(ability));
+
+/** Schedules are named by whose task they are and who has planned it, such as "mail/plain". */
+const office = () =>
+  createTestInvoker({
+    agents: {
+      get: async (id) => record(id),
+      list: async () => ids.map(record),
+      recordResourceSources: async () => record(''),
+    },
+    runtime: { status: () => ({ id: 'latest' }) as never, connectionContext: () => undefined },
+    records: { find: async (id) => ({ outcome: { target: { id } }, connectionSources: [] }) as never },
+    schedules: {
+      hasRun: async () => false,
+      connectionSources: async () => [],
+      ownersOf: async (id) => {
+        const [agentId = '', planner] = id.split('/');
+        const schedule = { agentId } as ScheduleSchema;
+        return { schedule, administers: false, connectionSources: [], ...(planner && { agentId: planner }) };
+      },
+    },
+  });
+const isLetThrough = async (request: TestRequest, run: TestRun) => (await office().ask(request, run)).ok;
+
+const valid = { confirm: true, executionId: '00000000-0000-4000-8000-000000000009' };
+const changing = (kind: string) =>
+  [...registry.operations]
+    .filter(([, { agents, changes }]) => agents === 'allowed' && changes === kind)
+    .map(([id]) => id);
+
+test.each(changing('agent').filter((id) => !/improvements|newSession|daily-manager/.test(id)))(
+  '%s: an agent gains nothing through another one',
+  async (operation) => {
+    for (const asks of ids) {
+      const allowed = ids.filter((other) => gainsNothing(asks, other));
+      const found: string[] = [];
+      for (const agentId of ids) {
+        const request: TestRequest = [operation, { agentId, patch: { purpose: 'Another.' } }];
+        if (await isLetThrough(request, { as: asks, actsForUser: false })) found.push(agentId);
+      }
+      expect({ asks, found }).toEqual({ asks, found: allowed });
+    }
+  },
+);
+
+test.each(['schedules.update', 'schedules.delete', 'schedules.control'])(
+  '%s: a schedule is changed by its agent and by whom it is from',
+  async (operation) => {
+    const mayChange = async (asks: string, scheduleId: string, action = 'resume') =>
+      isLetThrough([operation, { scheduleId, action }], { as: asks });
+    for (const asks of ids.filter((id) => id !== 'create-agent')) {
+      for (const owner of ids) {
+        expect([asks, owner, await mayChange(asks, owner)]).toEqual([asks, owner, asks === owner]);
+        expect([asks, owner, await mayChange(asks, `${owner}/coder`)]).toEqual([
+          asks,
+          owner,
+          asks === owner || (asks === 'coder' && (operation === 'schedules.delete' || gainsNothing(asks, owner))),
+        ]);
+      }
+    }
+  },
+);
+
+test('an agent ends only runs of its own', async () => {
+  for (const asks of ids.filter((id) => id !== 'create-agent')) {
+    for (const maker of ids) {
+      const records = { find: async () => ({ outcome: { target: { id: maker } }, connectionSources: [] }) as never };
+      const { ask } = createTestInvoker({
+        records,
+        runtime: { status: () => ({}) as never, connectionContext: () => undefined },
+      });
+      const { ok } = await ask(['execution.cancel', valid.executionId ? { executionId: valid.executionId } : {}], {
+        as: asks,
+      });
+      expect([asks, maker, ok]).toEqual([asks, maker, asks === maker]);
+    }
+  }
+});
+
+test.each(changing('user'))(
+  '%s: only the assistants set up what is there for all, and only for their user',
+  async (operation) => {
+    const patch = operation === 'settings.update' ? { defaultTier: 'low' } : {};
+    for (const as of ids) {
+      const speaksForUser = ['create-agent', 'dar-idovad'].includes(as);
+      expect([as, await isLetThrough([operation, patch], { as })]).toEqual([as, speaksForUser]);
+      expect([as, await isLetThrough([operation, patch], { as, actsForUser: false })]).toEqual([as, false]);
+    }
+  },
+);

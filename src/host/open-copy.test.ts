@@ -1,0 +1,94 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { writeModelsFile } from '../../tests/kit/scripted-provider-models.js';
+import { TestSecretStorage } from '../../tests/kit/secret-storage.js';
+import { Refusal } from '../contracts/operation.js';
+import { piPaths } from '../contracts/paths.js';
+import { scriptedWorkers } from '../executions/scripted-worker.fixture.js';
+import { Disposal } from '../kernel/disposal.js';
+import { Roster } from '../kernel/roster.js';
+import { openProviders } from '../models/service.js';
+import { SettingsStore } from '../settings/service.js';
+import { openOperations } from './composition.js';
+import { openCopy } from './open-copy.js';
+
+/** The application of a user, and what its copies get of it. */
+async function openOriginal() {
+  const directory = await mkdtemp(join(tmpdir(), 'original-'));
+  vi.stubEnv('OPENAI_API_KEY', 'sk-test-0123456789');
+  await writeModelsFile(piPaths(directory).agentDir, 'https://models.test/v1', [{ id: 'lab' }]);
+  const parts = new Disposal();
+  const ground = { directory, roster: new Roster(parts) };
+  const store = new SettingsStore(join(directory, 'settings.json'));
+  await store.load();
+  const secrets = new TestSecretStorage();
+  const { workers, fork } = scriptedWorkers();
+  const face = { service: undefined, outputs: undefined, executionEvent: vi.fn(), agentStateChanged: vi.fn() };
+  const given = {
+    ...{ version: '1.0.0', store, face, secrets, outside: {}, without: [], policy: () => {} },
+    providers: await openProviders(ground, { secrets, openWebPage: async () => {} }),
+    workers: { fork: () => fork },
+  };
+  const { invoke } = await openOperations(ground, { ...given, openCopy: (terms) => openCopy(given, terms) });
+  onTestFinished(async () => {
+    expect(await parts.close(5_000)).toEqual([]);
+    vi.unstubAllEnvs();
+    await rm(directory, { recursive: true });
+  });
+  const ask = async (operation: string, input: object = {}) => (await invoke({ operation, input })).envelope;
+  return { directory, given, face, workers, ask };
+}
+
+const isolated = (directory: string) => ({ directory, timeoutMs: 90_000, policy: () => {} });
+
+test('a copy of the application does real work, and the original learns nothing of it', async () => {
+  const { directory, given, face, workers, ask } = await openOriginal();
+  const before = [await ask('settings.get'), await ask('agents.list')];
+  const policy = vi.fn(() => {
+    throw new Refusal('INVALID_REQUEST', 'Not here.');
+  });
+  const copy = await openCopy(given, { ...isolated(join(directory, 'copy')), policy });
+  const profile = { provider: 'openai', model: 'lab', thinkingLevel: 'off' };
+  const modelProfiles = { high: profile, medium: profile, low: profile };
+  expect(await copy.ask('settings.update', { workspaceName: 'Elsewhere', modelProfiles })).toMatchObject({ ok: true });
+  const target = { id: 'dar-idovad', name: 'Ask', kind: 'ask' };
+  expect(await copy.ask('execution.start', { target, prompt: 'Go.', intent: 'activation' })).toMatchObject({
+    ok: true,
+  });
+  const [worker] = workers;
+  await vi.waitFor(() => expect(worker?.started).toHaveLength(1));
+  worker?.say({ type: 'operation_request', callId: '1', request: { operation: 'settings.get', input: {} } });
+  await vi.waitFor(() =>
+    expect(worker?.heard.at(-1)).toMatchObject({ result: { error: { code: 'INVALID_REQUEST' } } }),
+  );
+  expect(await copy.ask('connections.list', {})).toMatchObject({ error: { code: 'RUNTIME_UNAVAILABLE' } });
+
+  worker?.exit();
+  await copy.close();
+  expect([await ask('settings.get'), await ask('agents.list')]).toEqual(before);
+  expect(face.executionEvent).not.toHaveBeenCalled();
+  expect(face.agentStateChanged).not.toHaveBeenCalled();
+  expect(await ask('provider.auth.status')).toMatchObject({ ok: true });
+});
+
+test('50 copies in a row leave nothing in memory', { timeout: 60_000 }, async () => {
+  setFlagsFromString('--expose-gc');
+  const collect: () => void = runInNewContext('gc');
+  const { directory, given } = await openOriginal();
+  const openAndClose = async (number: number) => {
+    const copy = await openCopy(given, isolated(join(directory, `copy-${number}`)));
+    await copy.close();
+  };
+  const used = () => {
+    collect();
+    return process.memoryUsage().heapUsed;
+  };
+  for (let number = 0; number < 10; number++) await openAndClose(number);
+  const before = used();
+  for (let number = 10; number < 50; number++) await openAndClose(number);
+  expect(used() - before).toBeLessThan(4 * 2 ** 20);
+});

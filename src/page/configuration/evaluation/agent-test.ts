@@ -1,0 +1,141 @@
+import type { AgentSummarySchema } from '../../../contracts/agents/agent-list.js';
+import type { CaseId } from '../../../contracts/improvement/evaluation.js';
+import type {
+  EvaluationPlannedSchema,
+  EvaluationSummary,
+  MatrixRow,
+} from '../../../contracts/improvement/evaluations.js';
+import type { ModelTierSchema } from '../../../contracts/models/provider.js';
+import { ask, type Bridge } from '../../shared/bridge.js';
+import { pagesOf } from '../../shared/read-pages.js';
+import { Store } from '../../shared/store.js';
+import { type Acting, act } from '../../shared/use-act.js';
+
+export interface Choices {
+  readonly agentId: string;
+  readonly tier: ModelTierSchema;
+  readonly caseId: CaseId;
+}
+
+interface AgentTestState extends Acting, Choices {
+  /** All of the workspace, once the user wants a test. */
+  readonly agents: readonly AgentSummarySchema[] | undefined;
+  readonly plan: EvaluationPlannedSchema | undefined;
+  readonly run: EvaluationSummary | undefined;
+  readonly rows: readonly MatrixRow[];
+}
+
+const nothing = { plan: undefined, run: undefined, rows: [] };
+
+/** One agent and one task: nothing runs before the user has seen what it takes, and a test is never begun twice. */
+export class AgentTest extends Store<AgentTestState> {
+  #key: { readonly id: string; isAnswered: boolean } | undefined;
+
+  constructor(private readonly api: Bridge) {
+    super({
+      ...{ busy: undefined, error: '', agents: undefined },
+      ...{ agentId: 'dar-idovad', tier: 'medium', caseId: 'state-change', ...nothing },
+    });
+  }
+
+  open(tier: ModelTierSchema = 'medium'): Promise<void> {
+    return this.#act('opening', async () => {
+      const agents: AgentSummarySchema[] = [];
+      for await (const page of pagesOf(this.api, 'agents.list', { offset: 0 })) agents.push(...page.agents);
+      this.set({ agents, tier });
+    });
+  }
+
+  skip(): void {
+    this.#reset({ agents: undefined, error: '' });
+  }
+
+  /** Another agent gets the task that fits it. */
+  choose(choice: Partial<Choices>): void {
+    this.#reset({ ...(choice.agentId && { caseId: caseFor(choice.agentId) }), ...choice });
+  }
+
+  #reset(changes: Partial<AgentTestState>): void {
+    this.#key = undefined;
+    this.set({ ...nothing, ...changes });
+  }
+
+  preview(): Promise<void> {
+    return this.#act('planning', async () => {
+      this.set({ plan: await ask(this.api, 'evaluations.plan', this.#request()) });
+      this.#renewKey();
+    });
+  }
+
+  /** Begins the test that was previewed. Asked again before any answer has come, it is the same test. */
+  start(): Promise<void> {
+    return this.#act('starting', async () => {
+      const { plan, run } = this.state;
+      if (!plan) return;
+      const key = this.#key && !(this.#key.isAnswered && run?.status !== 'running') ? this.#key : this.#renewKey();
+      const approved = { expectedFingerprint: plan.fingerprint, providerUsageApproved: true } as const;
+      const started = await ask(this.api, 'evaluations.start', { ...this.#request(), ...approved }, key.id);
+      key.isAnswered = true;
+      this.set({ run: started, rows: [] });
+    });
+  }
+
+  #renewKey() {
+    this.#key = { id: crypto.randomUUID(), isAnswered: false };
+    return this.#key;
+  }
+
+  showLatest(): Promise<void> {
+    return this.#act('reading', async () => {
+      const { reports } = await ask(this.api, 'evaluations.history', { agentId: this.state.agentId });
+      const [latest] = reports;
+      if (!latest) throw new Error('No retained tests for this Agent.');
+      await this.#refresh(latest.id);
+    });
+  }
+
+  cancel(id: string): Promise<void> {
+    return this.#act('cancelling', async () => {
+      await ask(this.api, 'evaluations.cancel', { id });
+      await this.#refresh(id);
+    });
+  }
+
+  /** A look at the test that runs. Nobody has asked for it, so it keeps no button from working. */
+  async follow(id: string): Promise<void> {
+    try {
+      await this.#refresh(id, () => this.state.run?.id === id);
+    } catch (failure) {
+      if (this.state.run?.id === id) this.set({ error: `Error: ${(failure as Error).message}` });
+    }
+  }
+
+  async #refresh(id: string, isWanted = () => true): Promise<void> {
+    const run = await ask(this.api, 'evaluations.status', { id });
+    const rows = run.status === 'running' ? this.state.rows : await this.#readRows(id);
+    if (isWanted()) this.set({ run, rows });
+  }
+
+  async #readRows(id: string): Promise<MatrixRow[]> {
+    let text = '';
+    const guard = ({ hash }: { hash: string }) => ({ expectedHash: hash });
+    for await (const page of pagesOf(this.api, 'evaluations.result', { id, offset: 0 }, { guard }))
+      text += page.content;
+    return JSON.parse(text).matrix;
+  }
+
+  #request() {
+    const { agents, agentId, caseId, tier } = this.state;
+    const { revision: expectedRevision = 0 } = agents?.find(({ id }) => id === agentId) ?? {};
+    return { agentId, expectedRevision, caseIds: [caseId], tiers: [tier], repetitions: 1 };
+  }
+
+  #act(name: string, work: () => Promise<void>): Promise<void> {
+    return act(this, name, work, 'Evaluation unavailable');
+  }
+}
+
+function caseFor(agentId: string): CaseId {
+  if (agentId === 'dar-idovad') return 'state-change';
+  return agentId === 'create-agent' ? 'agent-creation' : 'file-summary';
+}

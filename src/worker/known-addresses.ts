@@ -1,0 +1,110 @@
+import type { ExtensionFactory, SessionManager, Tool, ToolResult } from '@ulmira/pi-runtime';
+import { messageText, USER_PROMPT_ATTRIBUTION } from '../formats/conversation-message.js';
+
+/** Below that, a text is part of many addresses by chance. */
+const MIN_SHARED_CHARS = 4;
+
+/** These show what others have written, and nothing that an agent could have put together itself. */
+const foreignReads = /^(?:web_fetch|mail_search|mail_message|connector_read|google_(?!result)\w+)$/;
+
+/**
+ * The web addresses that a run may open while it knows of account data: those that its user has written or that it has read,
+ * word for word. An address of the agent's own making could carry the data away, whatever it leads to.
+ */
+export class KnownAddresses {
+  readonly #known = new Set<string>();
+
+  constructor(
+    /** Whether the run knows of no account data so far, so that it may open anything. */
+    private readonly mayOpenAny: () => Promise<boolean>,
+  ) {}
+
+  /** `given` is what the text can merely repeat: nobody else has written that. */
+  hear(text: string, given: unknown = {}): void {
+    const repeated = textsIn(given).map((value) => value.toLowerCase());
+    const isRepeated = (address: string) =>
+      repeated.some(
+        (value) => value.includes(address) || (value.length >= MIN_SHARED_CHARS && address.includes(value)),
+      );
+    for (const address of addressesIn(text)) {
+      if (!isRepeated(address.toLowerCase())) this.#known.add(address);
+    }
+  }
+
+  /** What the user has said in the conversation before, and what mails and pages were shown in it. */
+  recall({ entries }: Pick<SessionManager, 'entries'>): void {
+    for (const entry of entries) {
+      const { message } = entry.type === 'message' ? entry : { message: undefined };
+      if (message?.role === 'toolResult' && !message.isError && /^(web_fetch|mail_message)$/.test(message.toolName)) {
+        this.hear(messageText(message));
+      }
+      if (entry.type === 'custom' && entry.customType === USER_PROMPT_ATTRIBUTION) {
+        const { visiblePrompt, usersWords = visiblePrompt } = entry.data as Record<string, unknown>;
+        if (typeof usersWords === 'string') this.hear(usersWords);
+      }
+    }
+  }
+
+  /** The same tool, of which the run learns addresses when it reads what others have written. */
+  watched(
+    tool: Tool,
+    isForeign: (args: Record<string, unknown>) => boolean = () => foreignReads.test(tool.name),
+  ): Tool {
+    return {
+      ...tool,
+      execute: async (callId, args, signal, session) => {
+        const result: ToolResult = await tool.execute(callId, args, signal, session);
+        const canRepeat = tool.name !== 'web_fetch'; // a page is what its own server has written
+        if (!result.isError && isForeign(args)) this.hear(messageText(result), canRepeat ? args : {});
+        return result;
+      },
+    };
+  }
+
+  /** The same extension, whose tools open none but known addresses. */
+  guarded(extension: ExtensionFactory): ExtensionFactory {
+    const guarded: ExtensionFactory = (session) =>
+      extension({ ...session, registerTool: (tool) => session.registerTool(this.#guarded(tool)) });
+    return Object.defineProperty(guarded, 'name', { value: extension.name });
+  }
+
+  #guarded(tool: Tool): Tool {
+    const execute: Tool['execute'] = async (callId, args, signal, session) => {
+      const isKnown = textsIn(args)
+        .flatMap(addressOf)
+        .every((address) => this.#known.has(address));
+      if (!isKnown && !(await this.mayOpenAny())) throw new Error(UNKNOWN);
+      return tool.execute(callId, args, signal, session);
+    };
+    return this.watched({ ...tool, execute });
+  }
+}
+
+const UNKNOWN =
+  'Nothing was opened: this run knows of connected accounts, and an address could carry their data away. Open only addresses that stand word for word in what the user has written or in what you have read, or ask the user for the address.';
+
+const textsIn = (value: unknown): string[] => {
+  if (typeof value === 'string') return [value];
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : [];
+};
+
+/** As it would be asked for: without the part behind "#", which stays here. */
+function addressOf(text: string): string[] {
+  if (!URL.canParse(text)) return [];
+  const url = new URL(text);
+  url.hash = '';
+  return /^https?:$/.test(url.protocol) ? [url.href] : [];
+}
+
+/** People leave out "https://", and put marks behind an address. */
+function addressesIn(text: string): string[] {
+  const words = text.match(/[^\s<>"'`|\\^{}，。；：！？、（）「」『』《》【】]+/gu) ?? [];
+  return words.flatMap((word) => {
+    const bare = word.replace(/^[([*_]+/, '');
+    const written =
+      /https?:\/\/.*/i.exec(bare)?.[0] ??
+      (/^[\w-]+(\.[\w-]+)+([/?:]|$|[.,;!)\]*_])/.test(bare) ? `https://${bare}` : '');
+    const unmarked = written.replace(/[.,;:!?)\]*_]+$/, '');
+    return [written, unmarked].flatMap(addressOf);
+  });
+}
