@@ -53,6 +53,7 @@ export function fakeGoogle() {
       forget: async (id) => void events.push(`forget ${id}`),
     },
     reader: {
+      close: async () => {},
       check: async (id) => void events.push(`check ${id}`),
       assert: () => {},
       async read({ id, action }) {

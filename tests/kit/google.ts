@@ -175,7 +175,7 @@ function calendar([place, id]: string[], query: URLSearchParams): Answer {
 }
 
 function drive([id, act]: string[], query: URLSearchParams): Answer {
-  const seesShared = query.get('supportsAllDrives') === 'true';
+  const seesShared = query.get('supportsAllDrives') === 'true' || act === 'export';
   const visible = files.filter(({ isShared }) => !isShared || seesShared);
   const described = ({ content: _, isShared: __, ...file }: (typeof files)[number]) => file;
   if (id === undefined) {

@@ -110,6 +110,23 @@ test('the user approves exactly what was shown, once, and the agent begins anew'
   expect(await approvals.status('writer')).toMatchObject({ state: 'not-approved', approvedAt: null });
 });
 
+test('an approval for one agent counts beside one for all, each for its accounts', async () => {
+  const lab = await openReviewed();
+  await signedIn(lab, { id: accountId(2) });
+  const both = [...mailbox, { connectionId: accountId(2), capabilities: ['mail.read'] }];
+  const before = await lab.begin(both);
+  expect(await lab.disclosure.authorize(before, destination)).toBe(false);
+  const { previewId } = await lab.approvals.preview('writer');
+  await lab.approvals.approve('writer', previewId);
+  const context = await lab.begin(both);
+  expect(await lab.disclosure.authorize(context, destination)).toBe(true);
+  expect((await lab.disclosure.captureApplication(destination))?.bindings).not.toContainEqual(mailbox[0]);
+
+  await lab.approvals.revoke('writer', lab.state.agent.revision);
+  expect(await lab.disclosure.authorize(context, destination, mailbox)).toBe(false);
+  expect(await lab.disclosure.authorize(context, destination, both.slice(1))).toBe(true);
+});
+
 test.each<[refusal: string, change: (lab: Awaited<ReturnType<typeof openReviewed>>) => unknown]>([
   ['Disclosure preview expired or is unavailable.', ({ wait }) => wait(300_000)],
   ['Disclosure preview expired or is unavailable.', ({ state }) => (state.root = '/other')],

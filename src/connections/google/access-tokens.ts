@@ -6,6 +6,7 @@ import {
   CredentialStorageError,
 } from '../accounts/connection-credentials.js';
 import { ConnectionReadError } from '../errors.js';
+import type { AccountSessions } from './account-sessions.js';
 import type { GoogleClient } from './client-file.js';
 import { renewedTokens, TokenError } from './token-server.js';
 
@@ -19,8 +20,7 @@ export const needsLogin = () => new ConnectionReadError('needs-login', SIGN_IN_A
 export interface TokenGround {
   readonly credentials: ConnectionCredentials;
   readonly client: GoogleClient | null;
-  /** Google has ended the sign-in of the account. */
-  readonly signOut: (connectionId: string) => Promise<void>;
+  readonly sessions: AccountSessions;
 }
 
 /** Gives each account the token that its requests need, and renews it when its time is up. */
@@ -49,7 +49,7 @@ export class AccessTokens {
     current: ConnectionCredentialSchema | null,
     signal: AbortSignal | undefined,
   ): Promise<ConnectionCredentialSchema | null> {
-    const { client, signOut } = this.ground;
+    const { client, sessions } = this.ground;
     if (!client) throw new ConnectionReadError('client-not-configured');
     if (current && current.clientId !== client.id) throw needsLogin(); // it counts again as soon as its client is back
     try {
@@ -70,7 +70,7 @@ export class AccessTokens {
       const isWithdrawn = error instanceof TokenError && error.code === 'withdrawn';
       if (!isWithdrawn) throw new ConnectionReadError('unreachable');
     }
-    await signOut(connectionId);
+    await sessions.end(connectionId);
     return null;
   }
 }

@@ -24,4 +24,4 @@ export const gmailAddress = (path: readonly string[], query?: Query) =>
 export const calendarAddress = (path: readonly string[], query?: Query) =>
   address('www', ['calendar', 'v3', ...path], query);
 export const driveAddress = (path: readonly string[], query?: Query) =>
-  address('www', ['drive', 'v3', 'files', ...path], { supportsAllDrives: true, ...query });
+  address('www', ['drive', 'v3', 'files', ...path], query);

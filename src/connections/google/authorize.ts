@@ -48,7 +48,10 @@ export async function authorize(
 ): Promise<ConnectionCredentialSchema> {
   const { accountEmail: loginHint } = accounts.get(connectionId);
   const open = async (address: string) => {
-    await openWebPage(address);
+    await openWebPage(address).catch(() => {
+      console.error('No browser could be opened for the sign-in at Google.'); // the reason would quote the address
+      throw new SignInEnd('failed', 'authorization-failed');
+    });
     await onOpened();
   };
   const consent = await withinTime({ signal, timeoutMs: PATIENCE_MS }, (ending) =>

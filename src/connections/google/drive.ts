@@ -23,6 +23,9 @@ const FilesSchema = z.object({
   incompleteSearch: z.boolean().optional(),
 });
 
+/** Files of shared drives are there only for who asks for them. */
+const everywhere = { supportsAllDrives: true };
+
 /** Google's own documents have no bytes, but can be had as texts. */
 const exported = ['application/vnd.google-apps.document', 'application/vnd.google-apps.presentation'];
 const isText = (mimeType: string) => mimeType.startsWith('text/') || mimeType === 'application/json';
@@ -32,7 +35,7 @@ export async function searchFiles(
   { query, limit, pageToken }: Read<'drive.search'>,
 ): Promise<Found> {
   const url = driveAddress([], {
-    ...{ q: query || undefined, pageSize: limit, pageToken, includeItemsFromAllDrives: true },
+    ...{ q: query || undefined, pageSize: limit, pageToken, ...everywhere, includeItemsFromAllDrives: true },
     fields: `nextPageToken,incompleteSearch,files(${fields})`,
   });
   const { files, nextPageToken, incompleteSearch: partial = false } = await requests.json(FilesSchema, url);
@@ -40,19 +43,19 @@ export async function searchFiles(
 }
 
 export async function describeFile(requests: GoogleRequests, { fileId }: Read<'drive.metadata'>): Promise<Found> {
-  const url = driveAddress([fileId], { fields });
+  const url = driveAddress([fileId], { fields, ...everywhere });
   return foundJson(url, await requests.json(FileSchema, url));
 }
 
 /** Looks first at what the file is: nothing is fetched that cannot be read. */
 export async function readFileText(requests: GoogleRequests, { fileId }: Read<'drive.content'>): Promise<Found> {
-  const { mimeType, size = '0' } = await requests.json(FileSchema, driveAddress([fileId], { fields }));
+  const { mimeType, size = '0' } = await requests.json(FileSchema, driveAddress([fileId], { fields, ...everywhere }));
   const isExported = exported.includes(mimeType);
   if (!isExported && !isText(mimeType)) throw new ConnectionReadError('unsupported-format');
   if (Number(size) > MAX_BYTES) throw new ConnectionReadError('too-large');
   const source = isExported
     ? driveAddress([fileId, 'export'], { mimeType: 'text/plain' })
-    : driveAddress([fileId], { alt: 'media' });
+    : driveAddress([fileId], { alt: 'media', ...everywhere });
   const bytes = await requests.bytes(source, MAX_BYTES);
   if (!isUtf8(bytes)) throw new ConnectionReadError('unsupported-format');
   return { source, format: 'text', content: bytes.toString().replace(/^\ufeff/, '') };

@@ -49,7 +49,8 @@ export async function openOver({ google, directory, storage }: Folder) {
   const adapter = installedGoogle({ client, directory, openWebPage })?.open(accounts, credentials);
   if (!adapter) throw new Error('There is no adapter.');
   await adapter.signIns.load();
-  onTestFinished(() => adapter.signIns.dispose());
+  let isKilled = false;
+  onTestFinished(() => (isKilled ? undefined : adapter.signIns.dispose()));
 
   const revisionNow = () => accounts.get(id).revision;
   const start = (capabilities: readonly (typeof services)[number][] = services) =>
@@ -64,6 +65,22 @@ export async function openOver({ google, directory, storage }: Folder) {
     });
   return {
     ...{ google, directory, storage, accounts, credentials, pages, start, ended, revisionNow, ...adapter },
+    /** The application dies when it has changed its secrets and accounts so often. Tells how often it has tried. */
+    killAfter(count: number): () => number {
+      let changes = 0;
+      const mortal = <Target extends object>(target: Target, name: keyof Target & string) => {
+        const work = (target[name] as (...input: unknown[]) => Promise<unknown>).bind(target);
+        const change = (...input: unknown[]) => {
+          isKilled = changes++ >= count;
+          return isKilled ? new Promise(() => {}) : work(...input);
+        };
+        Object.assign(target, { [name]: change });
+      };
+      mortal(credentials, 'put');
+      mortal(credentials, 'remove');
+      mortal(accounts, 'authorization');
+      return () => changes;
+    },
     /** The user signs in, as they like. */
     async signIn(
       how?: Parameters<GoogleStandIn['consent']>[1],

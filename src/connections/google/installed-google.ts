@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { OutsideAdapters } from '../outside-adapters.js';
 import { AccessTokens } from './access-tokens.js';
+import { AccountSessions } from './account-sessions.js';
 import type { GoogleClient } from './client-file.js';
 import { googleConnector } from './connector.js';
 import { GoogleReader } from './reader.js';
@@ -20,8 +21,10 @@ export const installedGoogle = ({ client, directory, openWebPage }: GoogleTerms)
   connector: googleConnector,
   open(accounts, credentials) {
     const records = new SignInRecords(join(directory, 'connection-logins.json'));
-    const signIns = new GoogleSignInStore({ accounts, credentials, records, client, openWebPage });
-    const tokens = new AccessTokens({ credentials, client, signOut: (id) => signIns.withdrawn(id) });
-    return { signIns, reader: new GoogleReader(accounts, tokens) };
+    const sessions = new AccountSessions(accounts, credentials);
+    return {
+      signIns: new GoogleSignInStore({ accounts, credentials, sessions, records, client, openWebPage }),
+      reader: new GoogleReader(accounts, new AccessTokens({ credentials, sessions, client })),
+    };
   },
 });

@@ -57,7 +57,7 @@ export async function readMessage(
   const url = gmailAddress(['messages', messageId], { format: formats[view] });
   const message = await requests.json(MessageSchema, url);
   const told = await tell(requests, message, view);
-  if (view !== 'full') return foundJson(url, told.value, told);
+  if (view !== 'full') return foundJson(url, told.value, { partial: told.partial });
   const original = await originalOf(requests, message, told.hasAttachments);
   return foundJson(url, { ...told.value, ...original }, { partial: told.partial || 'mimeOmitted' in original });
 }
@@ -78,9 +78,11 @@ export async function readThread(requests: GoogleRequests, { threadId, view }: R
 async function tell(requests: GoogleRequests, message: Message, view: View) {
   const summary = summaryOfMessage(message);
   if (view === 'summary') return { value: { ...summary, bodyOmitted: true }, partial: false, hasAttachments: false };
-  const fetchPart = async (attachmentId: string) => {
-    const url = gmailAddress(['messages', message.id, 'attachments', attachmentId]);
-    return Buffer.from((await requests.json(PartBodySchema, url)).data, 'base64url');
+  const fetched = new Map<string, Promise<Buffer>>();
+  const fetchPart = (attachmentId: string) => {
+    const part = fetched.get(attachmentId) ?? partOf(requests, message.id, attachmentId);
+    fetched.set(attachmentId, part);
+    return part;
   };
   const content = await contentOfMessage(message, fetchPart);
   const parts = view === 'full' && { parts: await partsOfMessage(message, fetchPart) };
@@ -89,6 +91,11 @@ async function tell(requests: GoogleRequests, message: Message, view: View) {
     partial: content.textTruncated,
     hasAttachments: content.attachments.length > 0,
   };
+}
+
+async function partOf(requests: GoogleRequests, messageId: string, attachmentId: string): Promise<Buffer> {
+  const url = gmailAddress(['messages', messageId, 'attachments', attachmentId]);
+  return Buffer.from((await requests.json(PartBodySchema, url)).data, 'base64url');
 }
 
 /** As it was sent, unless that would bring its attachments along. */

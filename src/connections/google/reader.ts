@@ -30,6 +30,8 @@ const findings: Partial<Record<ReadObstacle, Finding>> = {
 
 /** Reads the mail, the calendars and the files of accounts at Google. */
 export class GoogleReader implements OutsideReader {
+  readonly #closing = new AbortController();
+
   constructor(
     private readonly accounts: Accounts,
     private readonly tokens: AccessTokens,
@@ -48,7 +50,7 @@ export class GoogleReader implements OutsideReader {
     const { id, action } = request;
     this.assert(id, action);
     const { revision } = this.accounts.get(id);
-    const found = await find(new GoogleRequests(this.tokens, id, signal), request);
+    const found = await find(this.#requests(id, signal), request);
     this.assert(id, action, revision);
     const { source, format, content, partial = false, nextPageToken = null } = found;
     const fetchedAt = new Date().toISOString();
@@ -63,7 +65,7 @@ export class GoogleReader implements OutsideReader {
     const { auth, revision, capabilities } = accounts.inspect(id);
     if (auth !== 'authorized') throw needsLogin();
 
-    const requests = new GoogleRequests(this.tokens, id, signal);
+    const requests = this.#requests(id, signal);
     const found = await Promise.all(
       capabilities.map(async ({ capabilityId, missingScopes }) => {
         const isAllowed = missingScopes.length === 0;
@@ -80,6 +82,15 @@ export class GoogleReader implements OutsideReader {
       );
     }
     return accounts.inspect(id);
+  }
+
+  async close(): Promise<void> {
+    this.#closing.abort();
+  }
+
+  #requests(id: string, caller: AbortSignal | undefined): GoogleRequests {
+    const signal = caller ? AbortSignal.any([this.#closing.signal, caller]) : this.#closing.signal;
+    return new GoogleRequests(this.tokens, id, signal);
   }
 }
 

@@ -1,6 +1,6 @@
-import { readdir } from 'node:fs/promises';
+import { readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { ben } from '../../../tests/kit/google.js';
 import { scopesOf } from './connector.js';
 import { id, openGoogleLab, openOver } from './google-lab.fixture.js';
@@ -41,6 +41,21 @@ test.each([
   expect(await lab.signIn()).toMatchObject({ state: 'succeeded' });
 });
 
+test.each([
+  ['a client for web servers', (client: object) => JSON.stringify({ web: client })],
+  ['a damaged one', () => '{"installed": {"client_id'],
+])('nobody can sign in with %s, and nothing of its file is said', async (_, textOf) => {
+  const said = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => said.mockRestore());
+  const lab = await openGoogleLab();
+  await writeFile(join(lab.directory, 'client.json'), textOf(lab.google.client.installed));
+  const next = await openOver(lab);
+  expect(await next.signIns.status(id)).toMatchObject({ clientConfigured: false, secureStorageAvailable: true });
+  await expect(next.start()).rejects.toThrow('client-not-configured');
+  expect(said.mock.calls.join()).toContain('client.json is no file of a Google client');
+  expect(said.mock.calls.join()).not.toContain('client_id');
+});
+
 test('tokens that arrive too late are dropped', async () => {
   const lab = await openGoogleLab();
   let answer = (_: object) => {};
@@ -74,21 +89,14 @@ test('whenever the application is killed, the next start finds a whole sign-in o
   const outcomes = new Set<string>();
   for (let kept = 0; !outcomes.has('never killed'); kept++) {
     const lab = await openGoogleLab();
-    let writes = 0;
-    const dieAfter = <Target extends object>(target: Target, name: keyof Target & string) => {
-      const work = (target[name] as (...input: unknown[]) => Promise<unknown>).bind(target);
-      const dying = (...input: unknown[]) => (writes++ < kept ? work(...input) : new Promise(() => {}));
-      Object.assign(target, { [name]: dying });
-    };
     await lab.start();
-    for (const name of ['put', 'remove'] as const) dieAfter(lab.credentials, name);
-    dieAfter(lab.accounts, 'authorization');
+    const changes = lab.killAfter(kept);
     await lab.google.consent(lab.pages[0] ?? '');
     await vi.waitFor(async () => {
       const { login } = await lab.signIns.status(id);
-      if (writes <= kept && login?.state !== 'succeeded') throw new Error('Not yet.');
+      if (changes() <= kept && login?.state !== 'succeeded') throw new Error('Not yet.');
     });
-    if (writes <= kept) outcomes.add('never killed');
+    if (changes() <= kept) outcomes.add('never killed');
 
     const next = await openOver(lab);
     const { login } = await next.signIns.status(id);

@@ -2,10 +2,11 @@ import type { ConnectionConfigureSchema } from '../../contracts/connections/acco
 import type { ConnectionLoginInputSchema, ConnectionLoginSchema } from '../../contracts/connections/sign-in.js';
 import { isDiskRefusal } from '../../kernel/errors.js';
 import { KeyedQueue } from '../../kernel/keyed-queue.js';
-import { type ConnectionCredentialSchema, CredentialStorageError } from '../accounts/connection-credentials.js';
+import { CredentialStorageError } from '../accounts/connection-credentials.js';
 import { ConnectionError, ConnectionLoginError } from '../errors.js';
 import type { GoogleSignIns } from '../outside-adapters.js';
-import { type AuthorizationGround, authorize, identityOf } from './authorize.js';
+import type { AccountSessions } from './account-sessions.js';
+import { type AuthorizationGround, authorize } from './authorize.js';
 import type { GoogleClient } from './client-file.js';
 import { googleConnector, scopesOf } from './connector.js';
 import { SignInEnd } from './sign-in-end.js';
@@ -13,6 +14,7 @@ import type { SignInRecords } from './sign-in-records.js';
 
 export interface SignInGround extends AuthorizationGround {
   readonly records: SignInRecords;
+  readonly sessions: AccountSessions;
   readonly client: GoogleClient | null;
 }
 
@@ -98,12 +100,6 @@ export class GoogleSignInStore implements GoogleSignIns {
     await this.ground.records.forget(connectionId);
   }
 
-  /** Signs the account out, since Google has ended its sign-in. */
-  async withdrawn(connectionId: string): Promise<void> {
-    const { auth } = this.ground.accounts.get(connectionId);
-    if (auth === 'authorized') await this.#authorization(connectionId, null);
-  }
-
   #require({ id, expectedRevision }: ConnectionLoginInputSchema): void {
     const { revision, connectorId, enabled, pluginEnabled } = this.ground.accounts.inspect(id);
     if (connectorId !== googleConnector.id) throw new ConnectionError('connector-unavailable');
@@ -153,39 +149,13 @@ export class GoogleSignInStore implements GoogleSignIns {
       await credentials.put(login.id, credential);
       await records.move(login, 'committing');
       signal.throwIfAborted();
-      await this.#commit(connectionId, credential);
+      await this.ground.sessions.begin(connectionId, credential);
       await this.#close(login, 'succeeded');
     } catch (error) {
       const { state, code } = endOf(signal.aborted ? signal.reason : error);
       await this.#close(login, state, code).catch((cause) =>
         console.error('The end of a sign-in was not kept:', cause),
       );
-    }
-  }
-
-  /** From here on the sign-in belongs to the account. */
-  async #commit(connectionId: string, credential: ConnectionCredentialSchema): Promise<void> {
-    const { accounts, credentials } = this.ground;
-    if (accounts.hindrance(connectionId, {})) throw new SignInEnd('failed', 'connection-changed');
-    await credentials.put(connectionId, credential);
-    await this.#authorization(connectionId, credential);
-  }
-
-  /** Others may change the account meanwhile, such as an agent that asks for it. That speaks against nothing here. */
-  async #authorization(connectionId: string, credential: ConnectionCredentialSchema | null): Promise<void> {
-    const { accounts } = this.ground;
-    for (;;) {
-      const { revision } = accounts.get(connectionId);
-      try {
-        if (!credential) await accounts.authorization(connectionId, revision, null);
-        else {
-          const { scopes, accountEmail } = credential;
-          await accounts.authorization(connectionId, revision, scopes, accountEmail, identityOf(credential));
-        }
-        return;
-      } catch (error) {
-        if (!(error instanceof ConnectionError && error.reason === 'conflict')) throw error;
-      }
     }
   }
 
@@ -212,7 +182,7 @@ export class GoogleSignInStore implements GoogleSignIns {
     if (state !== 'committing') return this.#close(login, 'paused');
     try {
       const credential = await credentials.get(login.id);
-      if (credential) await this.#commit(connectionId, credential);
+      if (credential) await this.ground.sessions.begin(connectionId, credential);
       const isSignedIn = accounts.get(connectionId).auth === 'authorized';
       await this.#close(login, isSignedIn ? 'succeeded' : 'paused');
     } catch {

@@ -6,6 +6,7 @@ import {
   descriptionOf,
   type GoogleConnection,
   headingOf,
+  proposedServices,
 } from './google-account-state.js';
 
 const email = 'ana@north.example';
@@ -38,6 +39,15 @@ test('a paused account gives nothing, whatever was allowed', () => {
   expect(accessOf(false, access)).toEqual({ word: 'Allowed', services: ['gmail.read'] });
   expect(accessOf(true, access)).toEqual({ word: 'Paused', services: [] });
   expect(accessOf(false, undefined)).toEqual({ word: 'Status unavailable', services: [] });
+});
+
+test('what an agent asks for is proposed with what the account has', () => {
+  const known = [
+    { capabilityId: 'gmail.read', missingScopes: [] },
+    { capabilityId: 'calendar.read', missingScopes: ['calendar'] },
+  ];
+  expect(proposedServices(['drive.read'], known)).toEqual(['gmail.read', 'drive.read']);
+  expect(proposedServices(undefined, known)).toHaveLength(3);
 });
 
 const ready = { login: null, clientConfigured: true, secureStorageAvailable: true };
