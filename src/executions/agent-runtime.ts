@@ -90,7 +90,9 @@ export class AgentRuntime {
     const execution = this.#executions.get(executionId);
     const { evidence } = execution;
     await evidence?.wordsKept;
-    if (evidence && !evidence.snapshotReady) throw new Refusal('AGENT_STORAGE_FAILED', NOT_PREPARED);
+    if (evidence && !evidence.snapshotReady) {
+      throw new Refusal('AGENT_STORAGE_FAILED', `${NOT_PREPARED} ${evidence.fault}`.trim());
+    }
     return outcomeOf(execution);
   }
 

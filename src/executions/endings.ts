@@ -1,6 +1,7 @@
 import type { ExecutionEvent } from '../contracts/executions/execution-event.js';
 import { failureText } from '../contracts/executions/failure-text.js';
 import type { Ending, Execution } from './execution.js';
+import type { ExecutionEvidence } from './execution-evidence.js';
 import type { Executions } from './executions.js';
 import { withCreationRecovery } from './recovery-summary.js';
 import type { Steering } from './steering.js';
@@ -60,7 +61,7 @@ export class Endings {
     if (target.id === 'create-agent' && end.status !== 'succeeded') end = this.#tellWhatWasDone(execution, end);
     const state = { ...end, endedMs: Date.now(), durationMs: execution.elapsedMs, progress: '' };
     const isLost = evidence && !(await evidence.close(state)) && !evidence.incomplete;
-    Object.assign(execution, state, isLost && failed('AGENT_STORAGE_FAILED', NOT_CLOSED));
+    Object.assign(execution, state, isLost && unsaved(evidence, NOT_CLOSED));
     this.executions.release(execution);
     if (execution.agentContext?.ephemeral) this.workers.drop(target.id);
     else this.workers.rest(target.id);
@@ -97,6 +98,9 @@ const NOT_CLOSED = 'Final execution evidence could not be saved. Inspect effects
 const CREATION_TIMED_OUT =
   'The creation conversation timed out. Changes or trial results may already be saved. Review the recovery summary and current state before retrying.';
 
+const unsaved = ({ fault }: ExecutionEvidence, message: string): Ending =>
+  failed('AGENT_STORAGE_FAILED', fault ? `${message} ${fault}` : message);
+
 function abortCalls({ calls }: Execution): void {
   for (const call of calls) call.abort();
 }
@@ -107,7 +111,7 @@ export const stopped = ({ stopping }: Execution): Ending =>
 
 /** Nothing succeeds whose evidence has gaps, or whose last result did not arrive. */
 function verdict({ evidence, outputFailure }: Execution, ending: Ending): Ending {
-  if (evidence?.incomplete) return failed('AGENT_STORAGE_FAILED', evidence.snapshotReady ? INCOMPLETE : NOT_PREPARED);
+  if (evidence?.incomplete) return unsaved(evidence, evidence.snapshotReady ? INCOMPLETE : NOT_PREPARED);
   if (ending.status === 'succeeded' && outputFailure) return { status: 'failed', failure: outputFailure };
   return ending;
 }

@@ -12,7 +12,7 @@ function slowStore() {
   const disk = { isBroken: false };
   const step = async () => {
     await new Promise((resolve) => setTimeout(resolve, 10));
-    if (disk.isBroken) throw new Error('disk full');
+    if (disk.isBroken) throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
   };
   const records: EvidenceStore = {
     sessionRecovery: async () => null,
@@ -91,7 +91,10 @@ test('without evidence no work is started, nor after a cancel in the meantime', 
   await vi.advanceTimersByTimeAsync(20);
   expect((await failed).outcome).toMatchObject({
     status: 'failed',
-    failure: { code: 'AGENT_STORAGE_FAILED', message: expect.stringContaining('No model work was started.') },
+    failure: {
+      code: 'AGENT_STORAGE_FAILED',
+      message: expect.stringMatching(/No model work was started\. The disk is full/),
+    },
   });
   expect(workers).toHaveLength(0);
 });
@@ -129,7 +132,10 @@ test('an execution whose evidence has gaps is stopped and has failed, whatever i
   disk.isBroken = false;
   worker().say({ type: 'completed' });
   await vi.advanceTimersByTimeAsync(10);
-  const failure = { code: 'AGENT_STORAGE_FAILED', message: expect.stringContaining('could not be fully saved') };
+  const failure = {
+    code: 'AGENT_STORAGE_FAILED',
+    message: expect.stringMatching(/could not be fully saved.*The disk is full/),
+  };
   expect((await run).outcome).toMatchObject({ status: 'failed', failure });
   expect(saved.at(-1)?.outcome).toMatchObject({ status: 'failed', failure });
 });
@@ -145,7 +151,10 @@ test('a success that cannot be recorded is none', async () => {
   expect((await run).outcome).toMatchObject({
     status: 'failed',
     evidencePersistence: 'failed',
-    failure: { code: 'AGENT_STORAGE_FAILED', message: expect.stringContaining('Final execution evidence') },
+    failure: {
+      code: 'AGENT_STORAGE_FAILED',
+      message: expect.stringMatching(/Final execution evidence.*The disk is full/),
+    },
   });
   expect(events.map(({ type }) => type)).toEqual(['failed']);
 });

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { AgentContext } from '../contracts/agents/agent-context.js';
 import { CoalescedTask } from '../kernel/coalesced-task.js';
+import { storageFault } from '../kernel/storage-fault.js';
 import type { Execution } from './execution.js';
 import type { ExecutionRecords } from './execution-records.js';
 import { type ExecutionState, recordOf } from './execution-view.js';
@@ -18,6 +19,8 @@ export class ExecutionEvidence {
   snapshotReady = false;
   /** Some of it could not be saved, so the execution cannot succeed any more. */
   incomplete = false;
+  /** What the user can do about that, if anything. */
+  fault = '';
   /** Resolves when nothing can lose any more what the user has said so far. */
   wordsKept: Promise<void> = Promise.resolve();
   readonly #saves: CoalescedTask;
@@ -65,9 +68,18 @@ export class ExecutionEvidence {
     if (urgent) this.#saves.hurry();
     this.execution.pending.add(this.#saves.request()).catch((error) => {
       console.error(`Evidence of execution ${this.execution.id} could not be saved:`, error);
-      this.incomplete = true;
+      this.lose(error);
       this.onLoss();
     });
+  }
+
+  lose(error: unknown): void {
+    this.incomplete = true;
+    this.#blame(error);
+  }
+
+  #blame(error: unknown): void {
+    this.fault ||= storageFault(error) ?? '';
   }
 
   /** The user has said more. */
@@ -107,6 +119,7 @@ export class ExecutionEvidence {
     } catch (error) {
       console.error(`The final record of execution ${execution.id} could not be saved:`, error);
       this.persistence = 'failed';
+      this.#blame(error);
       return false;
     }
   }

@@ -69,7 +69,7 @@ export class Launcher {
       await (evidence && pending.add(evidence.prepare()));
     } catch (error) {
       console.error(`Evidence of execution ${execution.id} could not be prepared:`, error);
-      if (evidence) evidence.incomplete = true;
+      evidence?.lose(error);
     }
     if (!execution.isOpen) return;
     if (evidence?.incomplete || execution.stopping) this.endings.finish(execution, stopped(execution));

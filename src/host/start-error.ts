@@ -37,7 +37,7 @@ export class StartError extends Error {
     const reasons = reasonsOf(cause);
     super(`${title}: ${text ? `${text} ${reasons}` : reasons}`, { cause });
     this.title = title;
-    this.text = text ?? reasons;
+    this.text = text ? `${text}\n\n${reasons}` : reasons;
   }
 }
 

@@ -27,9 +27,10 @@ const MAX_BYTES = 16 * 2 ** 20;
 
 /** The file is there, but cannot be read or is not valid. It keeps its bytes: no update goes through until it is mended. */
 export class StoredFileError extends CodedError<'unreadable' | 'invalid'> {
-  /** Which file it is and what is wrong with it, in one line for whoever mends it. */
+  /** Which file it is, what to do and what is wrong with it, in one line. */
   get reason(): string {
-    const { message, cause } = this;
+    const { cause } = this;
+    const message = `${this.message} Mend it or restore a copy; nothing writes over it.`;
     if (!(cause instanceof Error)) return message;
     const reason = cause instanceof z.ZodError ? z.prettifyError(cause) : cause.message;
     return `${message} ${reason.replace(/\s+/g, ' ')}`;

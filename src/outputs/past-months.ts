@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import { Refusal } from '../contracts/operation.js';
 import { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
-import { atomicFile } from '../kernel/atomic-file.js';
+import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
 import { chunks } from '../kernel/group.js';
 import { fileLines } from '../kernel/regular-file.js';
 import { folded, type Manifest, ReceiptSchema } from './manifest.js';
@@ -82,8 +82,10 @@ export class PastMonths {
       ),
     };
     const { path: state } = await this.folder.walk([STATE_FOLDER], true);
+    const place = join(state, month);
+    await sweepStaged(place);
     const known = (await this.#files()).filter((file) => file.includes(month)).length;
-    await atomicFile(join(state, `${month}.${known + 1}.jsonl`), linesOf(head, records), { durable: true });
+    await atomicFile(`${place}.${known + 1}.jsonl`, linesOf(head, records), { durable: true });
 
     const staged = await this.folder.manifest.stage(crypto.randomUUID(), manifest, {
       files: versions.map(([path]) => [path, null] as const),

@@ -1,5 +1,6 @@
 import { type Family, Refusal } from '../contracts/operation.js';
 import type { Handler, ServedFamily } from '../contracts/serve.js';
+import { storageFault } from '../kernel/storage-fault.js';
 
 /** The same family, of which every failure says to the caller what `detailOf` makes of it. */
 export const explaining = <F extends Family>(
@@ -19,4 +20,4 @@ export const explaining = <F extends Family>(
 export const messageOr =
   (otherwise: string) =>
   (error: unknown): string =>
-    (error instanceof Error && error.message) || otherwise;
+    storageFault(error) ?? ((error instanceof Error && error.message) || otherwise);

@@ -123,12 +123,14 @@ test('a damaged library stops only the agents that use it', async () => {
   expect(await bench.say('Hi')).toMatchObject({ status: 'succeeded', outputPreview: 'Hello.' });
   await expect(bench.say('Hi', user)).rejects.toThrow('skills.json');
   expect(await application.refusal('skills.library.list')).toMatchObject({ code: 'INVALID_REQUEST' });
-  expect(await application.refusal('global.resources.catalog')).toMatchObject({
-    code: 'INTERNAL_ERROR',
-    message: expect.stringContaining('plugins.json'),
+  expect(await application.ask('global.resources.catalog', {})).toMatchObject({
+    tools: expect.arrayContaining(['read']),
+    unavailable: { plugins: expect.stringContaining('plugins.json'), skills: expect.stringContaining('skills.json') },
   });
   expect(await application.refusal('pi.plugins.list')).toMatchObject({
-    message: expect.stringContaining('Pi plugin state is unavailable. Check application storage and retry.'),
+    message: expect.stringMatching(
+      /^.*Pi plugin state is unavailable.*plugins\.json is not valid\. Mend it or restore/,
+    ),
   });
   expect(await readFile(join(application.directory, 'skill-library/skills.json'), 'utf8')).toBe('[{');
 });

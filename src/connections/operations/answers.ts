@@ -7,6 +7,7 @@ import { jsonBytes } from '../../contracts/request.js';
 import type { Handler, ServedFamily } from '../../contracts/serve.js';
 import { sha256 } from '../../kernel/json.js';
 import { listPage } from '../../kernel/pages.js';
+import { storageFault } from '../../kernel/storage-fault.js';
 import { ConnectionError } from '../errors.js';
 
 const PAGE_ITEMS = 10;
@@ -59,5 +60,5 @@ function refusalOf(error: unknown): Refusal {
   if (error instanceof z.ZodError) {
     return new Refusal('INVALID_REQUEST', undefined, [...new Set(error.issues.map(({ path }) => path.join('.')))]);
   }
-  return Object.assign(new Refusal('CONNECTION_STORAGE_FAILED'), { cause: error });
+  return Object.assign(new Refusal('CONNECTION_STORAGE_FAILED', storageFault(error)), { cause: error });
 }

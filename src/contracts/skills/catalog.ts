@@ -14,7 +14,8 @@ export const ConnectionEntrySchema = z.object({
   accountDescription: z.string(),
   /** Whether the user allows it for the whole application. */
   applicationAllowed: z.boolean(),
-  capabilities: z.array(z.object({ id: z.string(), label: z.string() })),
+  /** `allowed`: the user allows it for the whole application. */
+  capabilities: z.array(z.object({ id: z.string(), label: z.string(), allowed: z.boolean().optional() })),
   usedBy,
 });
 export type ConnectionEntrySchema = z.output<typeof ConnectionEntrySchema>;
@@ -24,6 +25,8 @@ export const CatalogPageSchema = z.object({
   plugins: z.array(PiPluginSchema.extend({ usedBy })),
   skills: z.array(LibrarySkillSchema.extend({ usedBy })),
   connections: z.array(ConnectionEntrySchema),
+  /** Why a list is empty that could not be read. The others are whole. */
+  unavailable: z.object({ plugins: z.string().optional(), skills: z.string().optional() }).optional(),
   nextOffset: z.number().nullable(),
 });
 export type CatalogPageSchema = z.output<typeof CatalogPageSchema>;
@@ -34,7 +37,7 @@ export const globalResources = {
       'List global resources and affected Agents. Does not grant access or execute plugin code. Package tools are selected together by package.',
     mutation: false,
     agents: 'allowed',
-    shows: 'shared',
+    shows: 'nothing',
     needs: ['selections'],
     input: z.strictObject({ offset: z.int().min(0).default(0) }),
     reply: CatalogPageSchema,

@@ -10,6 +10,7 @@ export async function loadGlobalResourceCatalog(api: Bridge, signal?: AbortSigna
   const incomplete = 'Resource catalog changed. Refresh and retry.';
   for await (const page of pagesOf(api, 'global.resources.catalog', {}, { signal, incomplete })) {
     catalog.tools = page.tools;
+    catalog.unavailable = page.unavailable;
     catalog.plugins.push(...page.plugins);
     catalog.skills.push(...page.skills);
     catalog.connections.push(...page.connections);

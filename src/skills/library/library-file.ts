@@ -53,7 +53,7 @@ export class LibraryFile {
     const { size } = await stat(this.path);
     const reading = size > THREAD_BYTES ? inThread('readLibrary', [this.path]) : readLibrary(this.path);
     const library = await reading.catch((cause) => {
-      throw new StoredFileError('invalid', `${this.path} cannot be read. Mend it or move it away.`, [], { cause });
+      throw new StoredFileError('invalid', `${this.path} is not valid.`, [], { cause });
     });
     this.#known = library;
     return library?.skills ?? [];

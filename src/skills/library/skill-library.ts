@@ -6,10 +6,10 @@ import type {
   SkillTestReceiptSchema,
 } from '../../contracts/skills/skills.js';
 import { skillMetadata } from '../../formats/skill-metadata.js';
-import { StoredFileError } from '../../kernel/json-store.js';
 import { textPage } from '../../kernel/pages.js';
 import { Recent } from '../../kernel/recent.js';
 import { definedFields } from '../../kernel/records.js';
+import { storageFault } from '../../kernel/storage-fault.js';
 import {
   addVersion,
   findSkill,
@@ -166,7 +166,7 @@ export class SkillLibrary {
   async #select({ skills: selected }: Selection) {
     if (selected.length === 0) return []; // a damaged library stops only those who use it
     const skills = await this.#file.read().catch((error) => {
-      throw new Refusal('AGENT_STORAGE_FAILED', error instanceof StoredFileError ? error.detail : undefined);
+      throw new Refusal('AGENT_STORAGE_FAILED', storageFault(error));
     });
     return selected.map(({ id, version }) => {
       const skill = skills.find((candidate) => candidate.id === id);

@@ -1,9 +1,8 @@
 import type { Connections } from '../../connections/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
-import { Refusal } from '../../contracts/operation.js';
 import { serve } from '../../contracts/serve.js';
-import { globalResources } from '../../contracts/skills/catalog.js';
-import { StoredFileError } from '../../kernel/json-store.js';
+import { type CatalogPageSchema, globalResources } from '../../contracts/skills/catalog.js';
+import { storageFault } from '../../kernel/storage-fault.js';
 import { catalogEntries } from '../catalog/catalog-entries.js';
 import { catalogPage } from '../catalog/catalog-page.js';
 import { SHORT_PROPOSAL_BYTES } from '../library/skill-view.js';
@@ -18,17 +17,20 @@ export interface CatalogServices {
 export const catalogHandlers = ({ skills: { library, plugins }, agents, connections }: CatalogServices) =>
   serve(globalResources, {
     async 'global.resources.catalog'({ offset }) {
+      const unavailable: CatalogPageSchema['unavailable'] = {};
+      const without = (list: 'plugins' | 'skills') => (error: unknown) => {
+        const fault = storageFault(error);
+        if (fault === undefined) throw error;
+        unavailable[list] = fault;
+        return [];
+      };
       const resources = {
         agents: await agents.list(),
-        plugins: await plugins.listAll().catch(refuseUnread),
-        skills: await library.listAll(SHORT_PROPOSAL_BYTES).catch(refuseUnread),
+        plugins: await plugins.listAll().catch(without('plugins')),
+        skills: await library.listAll(SHORT_PROPOSAL_BYTES).catch(without('skills')),
         connections,
       };
-      return catalogPage(catalogEntries(resources), offset);
+      const page = catalogPage(catalogEntries(resources), offset);
+      return Object.keys(unavailable).length > 0 ? { ...page, unavailable } : page;
     },
   });
-
-/** Neither file is a part of the agents' storage, which has a failure of its own. */
-function refuseUnread(error: unknown): never {
-  throw error instanceof StoredFileError ? new Refusal('INTERNAL_ERROR', error.detail) : error;
-}

@@ -1,5 +1,6 @@
 import { serve } from '../../contracts/serve.js';
 import { piPlugins } from '../../contracts/skills/plugins.js';
+import { storageFault } from '../../kernel/storage-fault.js';
 import { explaining } from '../refusals.js';
 import type { Skills } from '../service.js';
 
@@ -9,7 +10,8 @@ const told = /^(?:Plugin installation|This retry|Another installation|The instal
 function detailOf(error: unknown): string {
   if (error instanceof Error && told.test(error.message)) return error.message;
   console.error('The plug-ins could not answer:', error);
-  return 'Pi plugin state is unavailable. Check application storage and retry.';
+  const fault = storageFault(error);
+  return `Pi plugin state is unavailable. Check application storage and retry.${fault ? ` ${fault}` : ''}`;
 }
 
 export const pluginHandlers = ({ skills: { plugins } }: { readonly skills: Pick<Skills, 'plugins'> }) =>

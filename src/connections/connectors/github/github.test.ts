@@ -148,6 +148,10 @@ test('a change is made exactly as it was read, once, and looked at afterwards', 
   expect(posts.map(({ args }) => args.slice(6))).toEqual([
     ['--raw-field', 'title=-F title=@/etc/passwd', '--raw-field', `body=${parameters.body}`],
   ]);
+
+  for (let count = 0; count < 100; count++) await data('connections.changes.prepare', prepare('add', parameters));
+  expect(await ask('connections.changes.inspect', { id: request.id })).toMatchObject({ ok: false }); // it has made room
+  expect(await ask('connections.changes.prepare', request)).toMatchObject({ error: { code: 'CONNECTION_CONFLICT' } });
 });
 
 test('whatever goes wrong once a change was sent, nobody sends it again', async () => {

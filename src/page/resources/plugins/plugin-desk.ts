@@ -83,9 +83,10 @@ export class PluginDesk extends Store<DeskState> {
   /** Removing begins with a question. */
   askToRemove(receipt: Receipt): Promise<void> {
     return act(this, 'checking', async () => {
-      const { plugins } = await loadGlobalResourceCatalog(this.api).catch(() => {
+      const { plugins, unavailable } = await loadGlobalResourceCatalog(this.api).catch(() => {
         throw new Error(unconfirmed);
       });
+      if (unavailable?.plugins) throw new Error(unavailable.plugins);
       const usedBy = plugins.find(({ id }) => id === receipt.id)?.usedBy ?? [];
       this.set({ removing: { receipt, usedBy } });
     });

@@ -61,7 +61,8 @@ export class SkillDesk extends Store<DeskState> {
     this.#skills = new Poller(
       async (signal) => {
         const changes = this.#changes;
-        const { skills } = await loadGlobalResourceCatalog(api, signal);
+        const { skills, unavailable } = await loadGlobalResourceCatalog(api, signal);
+        if (unavailable?.skills) throw new Error(unavailable.skills);
         return changes === this.#changes ? skills : this.state.skills; // the next answer knows of the change
       },
       (answer) => {

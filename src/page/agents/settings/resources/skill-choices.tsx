@@ -61,7 +61,11 @@ export function SkillChoices({ choices, skillPaths }: Props) {
           edit={edit}
         />
       ))}
-      {catalog.skills.length === 0 && <p>{t('No skills in the library yet.')}</p>}
+      {catalog.unavailable?.skills ? (
+        <Notice tone="bad">{catalog.unavailable.skills}</Notice>
+      ) : (
+        catalog.skills.length === 0 && <p>{t('No skills in the library yet.')}</p>
+      )}
       <Note>{t('To add or manage resources, save or cancel settings, then open Resources → Skills.')}</Note>
     </Card>
   );

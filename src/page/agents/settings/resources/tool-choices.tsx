@@ -1,6 +1,7 @@
 import { canEditAgentField } from '../../../../contracts/agents/editable-fields.js';
 import { builtInTool } from '../../../../contracts/agents/tools.js';
 import { Checkbox } from '../../../shared/kit/checkbox.js';
+import { Notice } from '../../../shared/kit/notice.js';
 import { t } from '../../../shared/language/translate.js';
 import { Card } from '../../../shared/settings/card.js';
 import { edits } from './agent-resources.js';
@@ -46,6 +47,7 @@ export function ToolChoices({ choices }: { choices: ResourceChoices }) {
             </Checkbox>
           ))}
       </div>
+      {catalog.unavailable?.plugins && <Notice tone="bad">{catalog.unavailable.plugins}</Notice>}
       <Packages choices={choices} plugins={catalog.plugins} />
       <Note>{t('To add or manage resources, save or cancel settings, then open Resources → Tools.')}</Note>
     </Card>

@@ -1,0 +1,16 @@
+import { failedWith, isDiskRefusal } from './errors.js';
+import { StoredFileError } from './json-store.js';
+
+/**
+ * What the user can mend of a failure, wherever it lies below the error: which file it is, what is wrong and what to do.
+ * Undefined for everything else.
+ */
+export function storageFault(error: unknown): string | undefined {
+  if (error instanceof StoredFileError) return error.reason;
+  if (isDiskRefusal(error)) {
+    const [reason = ''] = error.message.split(', ');
+    const remedy = failedWith(error, 'ENOSPC', 'EDQUOT') ? 'The disk is full. Make room on it, then retry. ' : '';
+    return `${remedy}${error.path ? `${error.path}: ` : ''}${reason}`;
+  }
+  return error instanceof Error && error.cause !== undefined ? storageFault(error.cause) : undefined;
+}
