@@ -27,7 +27,6 @@ test('the user puts the assistant to the test, closes the window, and finds the 
   await card.getByText('1 trial. Starts only when you choose Run.').waitFor();
   await card.getByRole('button', { name: 'Run test with provider usage' }).dblclick();
   await card.getByText('running: 0/1 trials').waitFor();
-  await page.screenshot({ path: '/tmp/try/card-running.png' });
   await page.getByRole('button', { name: 'Cancel', exact: true }).click();
   await expect.poll(() => provider.requests.length, { timeout: 60_000 }).toBe(1);
   answer();
@@ -36,7 +35,6 @@ test('the user puts the assistant to the test, closes the window, and finds the 
   await card.getByRole('button', { name: 'Latest result' }).click();
   await card.getByText('completed: 1/1 trials').waitFor();
   await card.getByText('0/1 passed, 1 failed, 0 blocked/incomplete.').waitFor();
-  await page.screenshot({ path: '/tmp/try/card-result.png' });
   const { reports } = await application.ask('evaluations.history', { agentId: 'dar-idovad' });
   expect(reports).toHaveLength(1);
 });

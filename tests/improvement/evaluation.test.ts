@@ -126,6 +126,24 @@ test('agents do known tasks in a copy of the application, and nothing of it is l
   expect(await copies()).toEqual([]);
 });
 
+test('an agent is tried as it has become', async () => {
+  const { application, provider, counter, start, reportOf } = await openLab();
+  const content = 'Count like the keeper of a lighthouse.';
+  for (const [agentId, caseId] of [
+    ['dar-idovad', 'state-change'],
+    [counter, 'file-summary'],
+  ] as const) {
+    const seen = { agentId, expectedRevision: (await application.ask('agents.state', { agentId })).revision };
+    const why = { summary: 'Another voice', reason: 'The user asked for it.' };
+    const resources = [{ path: 'AGENTS.md', content }];
+    const { id: improvementId } = await application.ask('agents.improvements.prepare', { ...seen, ...why, resources });
+    await application.ask('agents.improvements.apply', { ...seen, improvementId });
+    const { outcomes } = await reportOf(await start(agentId, caseId));
+    expect(outcomes).toMatchObject([{ outcome: 'passed' }]);
+    expect(provider.requests.at(-1)?.messages[0]?.text).toContain(content);
+  }
+});
+
 test('a test ends when the user cancels it, quits, or the application is killed', async () => {
   const { application, provider, counter, requestFor, start, statusOf, reportOf } = await openLab();
   const hang = () => {
@@ -137,6 +155,10 @@ test('a test ends when the user cancels it, quits, or the application is killed'
   let asked = hang();
   const first = await start(counter, 'file-summary', 3);
   await asked;
+  expect(await application.refusal('settings.update', { workspaceDirectory: tmpdir() })).toMatchObject({
+    code: 'EXECUTION_BUSY',
+    message: expect.stringContaining('Stop active work before switching workspace.'),
+  });
   expect(await application.ask('evaluations.cancel', { id: first.id })).toMatchObject({
     ...{ status: 'cancelled', completedTrials: 1, plannedTrials: 3 },
   });

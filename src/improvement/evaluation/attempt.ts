@@ -54,7 +54,7 @@ export const attemptRunner =
         durationMs: Math.round(performance.now() - began),
       };
     } finally {
-      await removeTree(directory);
+      await removeTree(directory).catch((error) => console.error('A copy of the application is left behind:', error));
     }
   };
 

@@ -51,7 +51,8 @@ export class EvaluationPlans {
       applicationVersion,
       cases: input.caseIds.map(caseOf),
     };
-    return { tried: { agent, resources }, profiles, resourceHash, fingerprint: sha256(JSON.stringify(decisive)) };
+    const fingerprint = sha256(JSON.stringify(decisive));
+    return { tried: { agent, resources }, fingerprint, resourceHash, profiles };
   }
 
   /** What would run, and what stands in its way. Asks no model. */

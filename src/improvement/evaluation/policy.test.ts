@@ -14,10 +14,14 @@ test.each<[operation: string, input: object, isAllowed: boolean]>([
   ['agents.create', { name: 'Writer', bash: false, inputs: [] }, true],
   ['agents.create', { name: 'Writer', bash: true }, false],
   ['agents.create', { name: 'Writer', inputs: ['/home'] }, false],
+  ['agents.create', { name: 'Writer', coding: { projectDirectory: '/home' } }, false],
+  ['agents.create', { name: 'Writer', coding: null }, true],
   ['agents.update', { agentId: 'a', patch: { name: 'Writer' }, bash: true }, true],
   ['agents.update', { agentId: 'a', patch: { bash: true } }, false],
   ['agents.import.preview', { path: '/home/a' }, false],
   ['agents.export', { path: '/home/a' }, false],
+  ['skills.library.import', { source: '/home/a.md' }, false],
+  ['skills.library.list', {}, true],
   ['resources.write', { inputs: ['/home'] }, true],
 ])('in a copy, an agent that is tried asks for %s with %j: %s', (operation, input, isAllowed) => {
   const ask = () => staysWithin({ operation, input } as OperationRequest);

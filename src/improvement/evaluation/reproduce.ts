@@ -1,7 +1,7 @@
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { isCodemodeEnabled } from '../../contracts/agents/agent-configuration.js';
 import { atomicFile } from '../../kernel/atomic-file.js';
-import { managedPath } from '../../kernel/managed-path.js';
+import { confinedPath } from '../../kernel/managed-path.js';
 import { cutText } from '../../kernel/text.js';
 import type { Copy } from './copy.js';
 import type { TriedAgent } from './evaluation-plans.js';
@@ -48,6 +48,9 @@ async function clone(agents: Agents, { agent: source, resources }: TriedAgent): 
     },
     'evaluation-clone',
   );
-  for (const [path, text] of resources) await atomicFile(await managedPath(agent.directory, path, true), text);
+  const refusal = () => new Error('The copy has something else in the place of this file.');
+  for (const [path, text] of resources) {
+    await atomicFile(await confinedPath(agent.directory, path.split('/'), true, refusal), text);
+  }
   return agent;
 }

@@ -82,11 +82,6 @@ export class AgentGitRevisions {
     return HarnessStateSchema.parse({ config, resources: texts });
   }
 
-  /** Names all that a version holds: versions with the same tree are equal. */
-  async treeOf(commit: string): Promise<string> {
-    return (await this.#commit(commit)).tree;
-  }
-
   async history(commit: string): Promise<{ commit: string; parent: string | null; message: string; at: string }> {
     const { parent, message, time } = await this.#commit(commit);
     return { commit, parent, message, at: new Date(time * 1_000).toISOString() };

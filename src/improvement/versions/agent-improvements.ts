@@ -116,16 +116,15 @@ export class AgentImprovements implements ImprovableAgents {
   }
 
   /** One version with the reason for it. Its parent leads to the one before. */
-  history({ agentId, commit, offset, expectedHash }: ImprovementHistorySchema): Promise<Page> {
-    return this.#parts.agents.look(agentId, async ({ directory, harnessCommit: head }) => {
-      if (head === undefined) throw new Refusal('AGENT_NOT_FOUND', 'No applied Git history for this Agent.');
-      const revisions = new AgentGitRevisions(directory);
-      if (commit !== undefined && !(await revisions.contains(head, commit))) {
-        throw conflict("Commit is not in this Agent's applied history.");
-      }
-      const text = JSON.stringify(await revisions.history(commit ?? head));
-      return documentPage({ text, sha256: sha256(text) }, offset, expectedHash, 'History changed; restart the read.');
-    });
+  async history({ agentId, commit, offset, expectedHash }: ImprovementHistorySchema): Promise<Page> {
+    const { directory, harnessCommit: head } = await this.#parts.agents.get(agentId);
+    if (head === undefined) throw new Refusal('AGENT_NOT_FOUND', 'No applied Git history for this Agent.');
+    const revisions = new AgentGitRevisions(directory);
+    if (commit !== undefined && !(await revisions.contains(head, commit))) {
+      throw conflict("Commit is not in this Agent's applied history.");
+    }
+    const text = JSON.stringify(await revisions.history(commit ?? head));
+    return documentPage({ text, sha256: sha256(text) }, offset, expectedHash, 'History changed; restart the read.');
   }
 
   trial(request: ImprovementChangeSchema): Promise<ExecutionStartSchema> {
@@ -136,13 +135,13 @@ export class AgentImprovements implements ImprovableAgents {
     return recordTrial(this.#parts, selection, executionId);
   }
 
-  /** Readers share their turn. Only records of the old form, which are rewritten, need one of their own. */
+  /** Keeps nobody waiting, however much there is to read. Only records of the old form are rewritten, in a turn of their own. */
   async #reading<Result>(
     agentId: string,
     read: (agent: AgentRecordSchema, mayWrite: boolean) => Promise<Result>,
   ): Promise<Result> {
     try {
-      return await this.#parts.agents.look(agentId, (agent) => read(agent, false));
+      return await read(await this.#parts.agents.get(agentId), false);
     } catch (error) {
       if (!(error instanceof OldRecord)) throw error;
       return this.#parts.agents.access(agentId, {}, (agent) => read(agent, true));

@@ -4,7 +4,7 @@ import { type AgentState, versionedConfig } from './agent-state.js';
 import type { ProposalStore } from './proposal-store.js';
 
 export interface ImprovementServices {
-  readonly agents: Pick<AgentStore, 'access' | 'look'>;
+  readonly agents: Pick<AgentStore, 'access' | 'get'>;
   readonly resources: Pick<AgentResources, 'versionedTexts'>;
   readonly marks: Pick<Marks, 'admit'>;
   readonly runtime: {

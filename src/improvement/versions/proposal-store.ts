@@ -16,34 +16,51 @@ import { AgentGitRevisions } from './agent-git-revisions.js';
 import { type AgentState, stateDigest } from './agent-state.js';
 import { changeLines } from './change-message.js';
 import { GitProposalSchema, type InlineProposal, type Proposal, ProposalSchema } from './proposal.js';
+import { ProvenVersions } from './proven-versions.js';
 
 const MAX_RECORD_BYTES = 12 * 2 ** 20;
 const FOLDER = '.ruravo/improvements';
+/** How long an edit by hand, which leaves the folder as it is, may stay unseen. */
+const FRESH_MS = 1_000;
 
 /** Thrown by who only reads when a record is still in the old form: it is rewritten when it is read first. */
 export class OldRecord extends Error {}
 
-/** The changes that were prepared for agents, each in a file of its own. Use it within `access` of the agents. */
+/**
+ * The changes that were prepared for agents, each in a file of its own. Write within `access` of the agents; who reads
+ * finds whole files at any time.
+ */
 export class ProposalStore {
-  /** Of versions, which never change. Reading one again costs a file for each of its texts. */
-  readonly #digests = new Recent<string, string>(10_000);
   readonly #records = new Recent<string, { stamp: string; proposal: Proposal }>(2_000);
+  /** A reader comes back for each entry of a list, which may have thousands. */
+  readonly #lists = new Recent<string, { stamp: string | undefined; until: number; proposals: readonly Proposal[] }>(
+    16,
+  );
 
   /** All of the agent's, the newest first. One that cannot be read fails them all. */
-  async list(agent: AgentRecordSchema, mayWrite = false): Promise<Proposal[]> {
+  async list(agent: AgentRecordSchema, mayWrite = false): Promise<readonly Proposal[]> {
     const folder = await managedPath(agent.directory, FOLDER, true);
+    const stamp = stampNow(folder);
+    const last = this.#lists.get(folder);
+    if (last && last.stamp === stamp && performance.now() < last.until) return last.proposals;
+    const proposals = await this.#listAnew(agent, folder, mayWrite);
+    this.#lists.set(folder, { stamp, until: performance.now() + FRESH_MS, proposals });
+    return proposals;
+  }
+
+  async #listAnew(agent: AgentRecordSchema, folder: string, mayWrite: boolean): Promise<Proposal[]> {
     const names = await readdir(folder).catch((error) => {
       if (isMissing(error)) return [];
       throw error;
     });
     const ids = names.flatMap((name) => /^([0-9a-f-]{36})\.json$/.exec(name)?.[1] ?? []);
-    const revisions = new AgentGitRevisions(agent.directory);
+    const versions = new ProvenVersions(agent.directory);
     const proposals: Proposal[] = [];
     for (const id of ids) {
       const path = join(folder, `${id}.json`);
       const known = this.#unchanged(path);
       if (!known) await otherWork(); // hundreds of versions take a while
-      proposals.push(known ?? (await this.#read(agent, id, { path, mayWrite, revisions })));
+      proposals.push(known ?? (await this.#read(agent, id, { path, mayWrite, versions })));
     }
     return proposals.sort((left, right) => compareTexts(right.createdAt, left.createdAt));
   }
@@ -51,11 +68,11 @@ export class ProposalStore {
   /** Only what still is what was prepared. */
   async load(agent: AgentRecordSchema, id: string, mayWrite = false): Promise<Proposal> {
     const path = await this.#pathOf(agent, id);
-    const revisions = new AgentGitRevisions(agent.directory);
-    return this.#unchanged(path) ?? this.#read(agent, id, { path, mayWrite, revisions });
+    const versions = new ProvenVersions(agent.directory);
+    return this.#unchanged(path) ?? this.#read(agent, id, { path, mayWrite, versions });
   }
 
-  /** On the spot, since a list asks for hundreds of records with each of its pages. */
+  /** On the spot, since a list asks for hundreds of records at once. */
   #unchanged(path: string): Proposal | undefined {
     const known = this.#records.get(path);
     return known && known.stamp === stampNow(path) ? known.proposal : undefined;
@@ -64,7 +81,7 @@ export class ProposalStore {
   async #read(
     agent: AgentRecordSchema,
     id: string,
-    { path, mayWrite, revisions }: { path: string; mayWrite: boolean; revisions: AgentGitRevisions },
+    { path, mayWrite, versions }: { path: string; mayWrite: boolean; versions: ProvenVersions },
   ): Promise<Proposal> {
     const stamp = stampNow(path);
     const text = readSmallFile(path)?.toString() ?? (await textFile(path, MAX_RECORD_BYTES));
@@ -72,16 +89,14 @@ export class ProposalStore {
     const stored: unknown = JSON.parse(text);
     if (!isCurrent(stored)) {
       const { before, after, ...old } = ProposalSchema.parse(stored);
-      requireSame(agent, id, old, [stateDigest(before), stateDigest(after)]);
+      requireSame(agent, id, old, stateDigest(before) === old.beforeHash && stateDigest(after) === old.afterHash);
       if (!mayWrite) throw new OldRecord();
       return this.keep(agent, old, { before, after });
     }
     const proposal = GitProposalSchema.parse(stored);
-    const digests = [
-      await this.#digestOf(revisions, proposal.beforeCommit),
-      await this.#digestOf(revisions, proposal.afterCommit),
-    ];
-    requireSame(agent, id, proposal, digests);
+    const { beforeCommit, beforeHash, afterCommit, afterHash } = proposal;
+    const isWhole = (await versions.holds(beforeCommit, beforeHash)) && (await versions.holds(afterCommit, afterHash));
+    requireSame(agent, id, proposal, isWhole);
     this.#records.set(path, { stamp, proposal });
     return proposal;
   }
@@ -108,6 +123,9 @@ export class ProposalStore {
       beforeCommit,
       `refs/proposals/${id}/after`,
     );
+    const versions = new ProvenVersions(agent.directory);
+    await versions.note(beforeCommit, draft.beforeHash);
+    await versions.note(afterCommit, draft.afterHash);
     const proposal: Proposal = { ...draft, storage: 'git', beforeCommit, afterCommit };
     await this.save(agent, proposal);
     return proposal;
@@ -122,16 +140,6 @@ export class ProposalStore {
   #pathOf({ directory }: AgentRecordSchema, id: string): Promise<string> {
     return managedPath(directory, `${FOLDER}/${id}.json`, true);
   }
-
-  /** Of the state that a commit holds, which many have in common. */
-  async #digestOf(revisions: AgentGitRevisions, commit: string): Promise<string> {
-    const tree = await revisions.treeOf(commit);
-    const known = this.#digests.get(tree);
-    if (known !== undefined) return known;
-    const digest = stateDigest(await revisions.read(commit));
-    this.#digests.set(tree, digest);
-    return digest;
-  }
 }
 
 function stampNow(path: string): string | undefined {
@@ -145,10 +153,9 @@ const isCurrent = (stored: unknown): boolean =>
 function requireSame(
   agent: AgentRecordSchema,
   id: string,
-  proposal: Omit<InlineProposal, 'before' | 'after'>,
-  [before, after]: readonly string[],
+  proposal: Pick<Proposal, 'id' | 'agentId'>,
+  isWhole: boolean,
 ): void {
-  const { agentId, beforeHash, afterHash } = proposal;
-  if (agentId === agent.id && proposal.id === id && beforeHash === before && afterHash === after) return;
+  if (proposal.agentId === agent.id && proposal.id === id && isWhole) return;
   throw new Refusal('AGENT_INVALID', 'Improvement identity or content mismatch.');
 }

@@ -37,6 +37,15 @@ test('each agent gets the task that fits it, and a choice drops what was seen of
   }
 });
 
+test('what comes too late for a skipped test is not shown', async () => {
+  const { view } = await openTest();
+  const planned = view.preview();
+  view.skip();
+  await planned;
+  await view.open();
+  expect(view.state).toMatchObject({ agents: expect.any(Array), plan: undefined });
+});
+
 test('a start whose answer was lost is the same test; the next one after its end is another', async () => {
   const { host, view, keys } = await openTest();
   await view.preview();

@@ -29,7 +29,10 @@ const nothing = { plan: undefined, run: undefined, rows: [] };
 
 /** One agent and one task: nothing runs before the user has seen what it takes, and a test is never begun twice. */
 export class AgentTest extends Store<AgentTestState> {
-  #key: { readonly id: string; isAnswered: boolean } | undefined;
+  /** Of the start that has had no answer yet. */
+  #key: string | undefined;
+  /** Counts the choices: an answer to an earlier one shows nothing. */
+  #turn = 0;
 
   constructor(private readonly api: Bridge) {
     super({
@@ -56,64 +59,57 @@ export class AgentTest extends Store<AgentTestState> {
   }
 
   #reset(changes: Partial<AgentTestState>): void {
+    this.#turn++;
     this.#key = undefined;
     this.set({ ...nothing, ...changes });
   }
 
   preview(): Promise<void> {
-    return this.#act('planning', async () => {
-      this.set({ plan: await ask(this.api, 'evaluations.plan', this.#request()) });
-      this.#renewKey();
+    return this.#act('planning', async (show) => {
+      show({ plan: await ask(this.api, 'evaluations.plan', this.#request()) });
+      this.#key = undefined;
     });
   }
 
   /** Begins the test that was previewed. Asked again before any answer has come, it is the same test. */
   start(): Promise<void> {
-    return this.#act('starting', async () => {
-      const { plan, run } = this.state;
+    return this.#act('starting', async (show) => {
+      const { plan } = this.state;
       if (!plan) return;
-      const key = this.#key && !(this.#key.isAnswered && run?.status !== 'running') ? this.#key : this.#renewKey();
+      this.#key ??= crypto.randomUUID();
       const approved = { expectedFingerprint: plan.fingerprint, providerUsageApproved: true } as const;
-      const started = await ask(this.api, 'evaluations.start', { ...this.#request(), ...approved }, key.id);
-      key.isAnswered = true;
-      this.set({ run: started, rows: [] });
+      const started = await ask(this.api, 'evaluations.start', { ...this.#request(), ...approved }, this.#key);
+      this.#key = undefined;
+      show({ run: started, rows: [] });
     });
   }
 
-  #renewKey() {
-    this.#key = { id: crypto.randomUUID(), isAnswered: false };
-    return this.#key;
-  }
-
   showLatest(): Promise<void> {
-    return this.#act('reading', async () => {
+    return this.#act('reading', async (show) => {
       const { reports } = await ask(this.api, 'evaluations.history', { agentId: this.state.agentId });
       const [latest] = reports;
       if (!latest) throw new Error('No retained tests for this Agent.');
-      await this.#refresh(latest.id);
+      show(await this.#read(latest.id));
     });
   }
 
   cancel(id: string): Promise<void> {
-    return this.#act('cancelling', async () => {
+    return this.#act('cancelling', async (show) => {
       await ask(this.api, 'evaluations.cancel', { id });
-      await this.#refresh(id);
+      show(await this.#read(id));
     });
   }
 
   /** A look at the test that runs. Nobody has asked for it, so it keeps no button from working. */
   async follow(id: string): Promise<void> {
-    try {
-      await this.#refresh(id, () => this.state.run?.id === id);
-    } catch (failure) {
-      if (this.state.run?.id === id) this.set({ error: `Error: ${(failure as Error).message}` });
-    }
+    const seen = await this.#read(id).catch((failure: Error) => ({ error: `Error: ${failure.message}` }));
+    if (this.state.run?.id === id) this.set(seen);
   }
 
-  async #refresh(id: string, isWanted = () => true): Promise<void> {
+  /** What the user sees of a test. There are no rows before its end. */
+  async #read(id: string): Promise<Pick<AgentTestState, 'run' | 'rows'>> {
     const run = await ask(this.api, 'evaluations.status', { id });
-    const rows = run.status === 'running' ? this.state.rows : await this.#readRows(id);
-    if (isWanted()) this.set({ run, rows });
+    return { run, rows: run.status === 'running' ? [] : await this.#readRows(id) };
   }
 
   async #readRows(id: string): Promise<MatrixRow[]> {
@@ -130,8 +126,12 @@ export class AgentTest extends Store<AgentTestState> {
     return { agentId, expectedRevision, caseIds: [caseId], tiers: [tier], repetitions: 1 };
   }
 
-  #act(name: string, work: () => Promise<void>): Promise<void> {
-    return act(this, name, work, 'Evaluation unavailable');
+  #act(name: string, work: (show: (seen: Partial<AgentTestState>) => void) => Promise<void>): Promise<void> {
+    const turn = this.#turn;
+    const show = (seen: Partial<AgentTestState>) => {
+      if (turn === this.#turn) this.set(seen);
+    };
+    return act(this, name, () => work(show), 'Evaluation unavailable');
   }
 }
 
