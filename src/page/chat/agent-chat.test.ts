@@ -209,13 +209,14 @@ test('a failure explains itself without taking the keyboard from whoever writes'
 
   await chat.input.focus();
   host.say({ type: 'failed', code: 'EXECUTION_FAILED', message: 'The provider did not answer.' });
-  await panel.getByText('The provider did not answer.').waitFor();
+  await chat.log.getByRole('alert').getByText('The provider did not answer.').waitFor();
   await chat.page.keyboard.type('Try again');
   expect(await chat.input.inputValue()).toBe('Try again');
   await chat.replies.getByText('Failed').waitFor();
   await photograph(chat.page, host, 'chat-failed');
+  expect(await panel.count()).toBe(0); // it would cover the answer
   await chat.page.keyboard.press('Enter');
-  await panel.waitFor({ state: 'detached' });
+  await chat.log.getByRole('alert').waitFor({ state: 'detached' });
   await chat.page.keyboard.type('More');
   expect(await chat.input.inputValue()).toBe('More');
 });
@@ -330,18 +331,18 @@ test('a request that was passed on is followed from both sides', async () => {
   await card.waitFor();
 });
 
-test('a specialist that fails explains itself where the user is, and nowhere else', async () => {
+test('a specialist that fails explains itself in both conversations', async () => {
   const host = new ChatHost();
   const chat = await openChat(host);
   const card = await passOn(host, chat);
   await card.getByRole('button', { name: 'View conversation / reply' }).click();
   await chat.page.getByRole('textbox', { name: 'Message Network Query' }).waitFor();
   host.say({ type: 'failed', code: 'EXECUTION_FAILED', message: 'The provider did not answer.' });
-  const panel = chat.page.getByRole('dialog', { name: 'Execution activity' });
-  await panel.getByText('The provider did not answer.').waitFor();
-  expect(await panel.count()).toBe(1);
-  await panel.getByRole('button', { name: 'Close' }).click();
+  await chat.page.getByRole('alert').getByText('The provider did not answer.').waitFor();
   await chat.page.getByRole('tab', { name: 'Chat' }).click();
+  await card.getByText('The provider did not answer.').waitFor();
+  await chat.page.getByRole('button', { name: 'Execution activity: Handoff needs attention' }).click();
+  const panel = chat.page.getByRole('dialog', { name: 'Execution activity' });
   await panel.getByRole('region', { name: 'Delegated task' }).getByText('The provider did not answer.').waitFor();
   await photograph(chat.page, host, 'chat-handoff-failed');
 });

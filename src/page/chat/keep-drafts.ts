@@ -1,26 +1,39 @@
+import { recall, remember } from '../shared/remember.js';
+import { KeptAttachments } from './kept-attachments.js';
 import type { ChatStore } from './store/chat-store.js';
-import type { KeptDraft } from './store/drafts.js';
+import { type Attachments, hasAttachments, type KeptDraft } from './store/drafts.js';
 
-/**
- * The page ends when its window is closed, which to the user only hides it. What was being written is kept in the
- * browser's storage, and is there again in the next page.
- */
+type Line = readonly [agentId: string, text: string, sessionId?: string | null, hasAttachments?: boolean];
+
+const lineOf = ({ agentId, sessionId, draft }: KeptDraft): Line => [
+  agentId,
+  draft.draft,
+  sessionId ?? null,
+  hasAttachments(draft),
+];
+
+/** What was being written when the window was closed is there again in the next page, with all that belongs to it. */
 export function keepDrafts(chats: ChatStore, workspace: string | null): void {
   const key = `chat-drafts:${workspace ?? ''}`;
-  for (const draft of readDrafts(key)) chats.returnDraft(draft);
-  chats.watchDrafts(() => {
-    try {
-      localStorage.setItem(key, JSON.stringify(chats.keptDrafts()));
-    } catch {
-      // a closed or full storage: drafts last as long as the window
+  const attachments = new KeptAttachments(key);
+  /** Words wait for their files, or they could be sent without them. */
+  const waiting = new Set<Line>();
+  for (const line of recall<Line[]>(key) ?? []) {
+    const [agentId, text, sessionId, isWaiting] = line;
+    const place = { agentId, ...(sessionId && { sessionId }) };
+    const giveBack = (found?: Attachments) => {
+      waiting.delete(line);
+      chats.returnDraft({ ...place, draft: { draft: text, draftImages: [], draftFiles: [], ...found } });
+    };
+    if (!isWaiting) giveBack();
+    else {
+      waiting.add(line);
+      void attachments.read(place).then(giveBack);
     }
-  });
-}
-
-function readDrafts(key: string): KeptDraft[] {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? '[]');
-  } catch {
-    return []; // closed, or nothing that this page has written
   }
+  chats.watchDrafts(() => {
+    const drafts = chats.keptDrafts();
+    remember(key, [...waiting, ...drafts.map(lineOf)]);
+    attachments.keep(drafts);
+  });
 }

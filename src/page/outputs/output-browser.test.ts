@@ -140,8 +140,23 @@ test.each([
   const host = new OutputHost();
   host.write(path, text);
   const page = await openPage({ host, hash: `#outputPreview=${path}&uiLanguage=en`, mayFail: true });
-  const shown = path.endsWith('html') ? page.frameLocator('iframe') : page;
+  const shown = path.endsWith('html') ? page.getByTitle('HTML report preview').contentFrame() : page;
   await shown.getByText(expected).waitFor();
   expect(await page.getByRole('button').count()).toBe(0);
   expect(host.requests.filter(({ operation }) => operation !== 'output.preview')).toEqual([]);
+});
+
+test.each(['long.md', 'long.html'])('all of %s comes out of the printer', async (path) => {
+  const host = new OutputHost();
+  host.write(
+    path,
+    Array.from({ length: 1_500 }, (_, line) =>
+      path.endsWith('html') ? `<p>Line ${line}</p>` : `Line ${line}\n\n`,
+    ).join(''),
+  );
+  const page = await openPage({ host, hash: `#outputPreview=${path}&uiLanguage=en`, mayFail: true });
+  const shown = path.endsWith('html') ? page.getByTitle('Paper').contentFrame() : page;
+  await shown.getByText('Line 99', { exact: true }).waitFor({ state: 'attached' });
+  const sheets = async () => (await page.pdf()).toString('latin1').match(/\/Type \/Page\b/g)?.length;
+  await expect.poll(sheets, { timeout: 10_000 }).toBeGreaterThan(40);
 });

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { MAX_SAVED_UI_REPORT_CHARS, parseUiReport, type UiReportSchema } from '../../contracts/reports/ui-report.js';
+import { isRightToLeft } from '../../contracts/writing-direction.js';
 import { Disclosure } from '../shared/kit/disclosure.js';
 import { Field, TextArea } from '../shared/kit/field.js';
 import { intoView } from '../shared/kit/into-view.js';
@@ -24,6 +25,7 @@ export function InteractiveReport({ text, path, sha, viewKey = `${path}:${sha}`,
   return (
     <section
       aria-label={t('Interactive report')}
+      dir={isRightToLeft(report.title) ? 'rtl' : 'ltr'}
       className="@container mx-auto grid w-full max-w-320 grid-cols-1 gap-4 [&_a]:text-accent-ink [&_a]:underline"
     >
       <Header report={report} />

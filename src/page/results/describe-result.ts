@@ -41,12 +41,23 @@ function reportTitle(path: string, text: string): string | undefined {
   }
 }
 
+/** Of a text that is nothing but a table. */
+const columnsOf = (table: string): string =>
+  table
+    .trim()
+    .split('\n', 1)
+    .join()
+    .split('|')
+    .flatMap((cell) => cell.trim() || [])
+    .join(' · ');
+
 const MAX_SUMMARY_CHARS = 180;
 
-/** The beginning of a text on one line, without its title and its marks. */
+/** The beginning of a text on one line, without its title, its tables and its marks. */
 export function summaryOf(text: string): string {
-  const line = text
-    .replace(/^#[^\S\n].*\n*/, '')
+  const body = text.replace(/^#[^\S\n].*\n*/, '');
+  const words = body.replace(/^[^\S\n]*\|.*$/gm, '').trim() || columnsOf(body);
+  const line = words
     .replace(/[#*`>]/g, '')
     .replace(/\s+/g, ' ')
     .trim();

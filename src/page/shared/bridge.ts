@@ -1,5 +1,5 @@
 import type { PageEvents } from '../../contracts/desktop/page-bridge.js';
-import type { Envelope, FailureRecord } from '../../contracts/failure.js';
+import { type Envelope, errorMetadata, type FailureRecord } from '../../contracts/failure.js';
 import type { Data, Input, OperationId } from './operations.js';
 
 /** Each gives a function that removes the listener. */
@@ -25,9 +25,19 @@ export interface Bridge extends HostMembers {
 
 export const createBridge = (host: HostObject): Bridge => ({
   ...host,
-  invoke: <Id extends OperationId>(operation: Id, input: Input<Id>, idempotencyKey?: string) =>
-    host.invoke({ operation, input, ...(idempotencyKey && { idempotencyKey }) }) as Promise<Envelope<Data<Id>>>,
+  invoke: async <Id extends OperationId>(operation: Id, input: Input<Id>, idempotencyKey?: string) => {
+    const answer = await host.invoke({ operation, input, ...(idempotencyKey && { idempotencyKey }) });
+    return (answer.ok ? answer : { ok: false, error: reasonFirst(answer.error) }) as Envelope<Data<Id>>;
+  },
 });
+
+/** The host says what kind of failure it is, and then the reason, which is what somebody at a window looks for. */
+function reasonFirst(failure: FailureRecord): FailureRecord {
+  const { message: kind } = errorMetadata[failure.code];
+  const reason = failure.message.startsWith(`${kind} `) && failure.message.slice(kind.length + 1);
+  if (!reason) return failure;
+  return { ...failure, message: `${reason}${/[\p{P}]$/u.test(reason) ? '' : '.'} ${kind}` };
+}
 
 /** The host refused. The message is the host's and is shown as it is. */
 export class HostRefusal extends Error {

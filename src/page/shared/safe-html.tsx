@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { webLink } from '../../contracts/web-link.js';
+import { isTooDeepHtml } from './html-depth.js';
 
 interface Props {
   /** As it was written. */
@@ -31,7 +32,7 @@ const leading = /^(on.*|href|target|ping|download|xlink:href|srcdoc|action|forma
 
 /** The whole page as a text, without what could run, load or lead away. Links of the web stay. */
 export function safeHtmlPreview(html: string): string {
-  const page = new DOMParser().parseFromString(html, 'text/html');
+  const page = isTooDeepHtml(html) ? withoutTags(html) : new DOMParser().parseFromString(html, 'text/html');
   for (const element of page.querySelectorAll(dropped)) element.remove();
   for (const element of page.querySelectorAll('*')) {
     const link = element instanceof HTMLAnchorElement ? webLink(element.getAttribute('href') ?? '') : undefined;
@@ -46,4 +47,13 @@ export function safeHtmlPreview(html: string): string {
   meta.content = policy;
   page.head.prepend(meta);
   return `<!doctype html>${page.documentElement.outerHTML}`;
+}
+
+function withoutTags(html: string): Document {
+  const page = document.implementation.createHTMLDocument();
+  const text = page.createElement('pre');
+  text.style.whiteSpace = 'pre-wrap';
+  text.textContent = html.replace(/<[^<>]*>/g, ' ');
+  page.body.append(text);
+  return page;
 }

@@ -1,5 +1,5 @@
 import { Settings2 } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { useBrandName } from '../shared/brand.js';
 import { ask } from '../shared/chat-target.js';
 import { Button } from '../shared/kit/button.js';
@@ -7,12 +7,16 @@ import { Notice } from '../shared/kit/notice.js';
 import { t } from '../shared/language/translate.js';
 import { lazily } from '../shared/screen.js';
 import { useStore } from '../shared/store.js';
+import { useActive } from '../shared/use-active.js';
 import { rowOf } from '../shared/workspace.js';
 import { isAskReady, type Root } from './root/root.js';
 
 const FirstModelSetup = lazily(
   async () => (await import('../configuration/setup/first-model-setup.js')).FirstModelSetup,
 );
+
+/** A model can also be set up by command line, which tells no window. */
+const LOOK_MS = 3_000;
 
 interface Props {
   root: Root;
@@ -32,18 +36,33 @@ export function StartUp({ root, children }: Props) {
   });
   const isReady = useStore(store, isAskReady);
   const leaveSetup = () => store.set({ modelSetup: false });
+  const active = useActive();
+  useEffect(() => {
+    if (isReady || !active) return;
+    const timer = setInterval(() => void provider.look(), LOOK_MS);
+    return () => clearInterval(timer);
+  }, [isReady, active, provider]);
+  const wasUsed = useRef(false);
+  const use = () => {
+    wasUsed.current = true;
+  };
+  useEffect(() => {
+    if (setup && isReady && !wasUsed.current) store.set({ modelSetup: false });
+  }, [setup, isReady, store]);
 
   if (!status || setup === undefined) return <StartupCheck root={root} />;
   if (setup) {
     return (
-      <FirstModelSetup
-        api={api}
-        status={status}
-        tier={tier}
-        onChanged={(fresh) => provider.replace(fresh)}
-        onComplete={leaveSetup}
-        onSkip={leaveSetup}
-      />
+      <div className="contents" onClickCapture={use} onInputCapture={use}>
+        <FirstModelSetup
+          api={api}
+          status={status}
+          tier={tier}
+          onChanged={(fresh) => provider.replace(fresh)}
+          onComplete={leaveSetup}
+          onSkip={leaveSetup}
+        />
+      </div>
     );
   }
   return (

@@ -53,8 +53,6 @@ test('leads from a tool to its steps, and from a file to its preview', async () 
   const { host, page, dialog } = await openAnalysis();
   await dialog.getByText('12.3 s').waitFor();
   await photograph(page, host, 'analysis');
-  await dialog.getByRole('combobox', { name: 'Report language' }).click();
-  await page.getByRole('option', { name: 'English' }).click();
   await dialog.getByRole('heading', { name: 'Network Query · Analyse' }).waitFor();
   await dialog.getByRole('button', { name: 'Tokens & pricing' }).click();
   await dialog.getByText('1 model responses with recorded usage. Input 900').waitFor();
@@ -77,9 +75,11 @@ test('leads from a tool to its steps, and from a file to its preview', async () 
   await page.getByRole('dialog', { name: 'uplinks.md' }).waitFor();
 });
 
-test('exports what it shows, and shows what was chosen', async () => {
+test('exports what it shows, in the language that was chosen for it', async () => {
   const { host, page, dialog } = await openAnalysis();
   await dialog.getByText('12.3 s').waitFor();
+  await dialog.getByRole('combobox', { name: 'Report language' }).click();
+  await page.getByRole('option', { name: '繁體中文' }).click();
   const [report] = await Promise.all([
     page.waitForEvent('download'),
     dialog.getByRole('button', { name: '匯出報告' }).click(),
@@ -102,7 +102,7 @@ test('exports what it shows, and shows what was chosen', async () => {
 
 test('an agent that has never run has nothing to tell', async () => {
   const { page, host, dialog } = await openAnalysis([]);
-  await dialog.getByText('尚無執行紀錄').waitFor();
+  await dialog.getByText('No execution records yet.').waitFor();
   await photograph(page, host, 'analysis-empty');
-  expect(await dialog.getByRole('button', { name: '匯出報告' }).isDisabled()).toBe(true);
+  expect(await dialog.getByRole('button', { name: 'Export report' }).isDisabled()).toBe(true);
 });

@@ -24,17 +24,18 @@ export const ExecutionAnalysis = (props: Props) => (
 );
 
 function AnalysisDialog({ api, agentId, executionId, name, onClose }: Props) {
-  useUiLocale();
+  const spoken = useUiLocale();
   const row = useFact((state) => rowOf(state, agentId));
   const [analysis] = useState(() => new Analysis(api, agentId, executionId));
   useEffect(() => analysis.start(), [analysis]);
   const record = useStore(analysis, (state) => state.record);
-  const [language, setLanguage] = useState(savedLanguage);
+  const [chosen, setChosen] = useState(savedLanguage);
+  const language = chosen ?? spoken;
   const say = sayIn(language);
   const agent = { id: agentId, name: row ? agentName(row) : (name ?? agentId) };
   const choose = (next: UiLocale) => {
     saveLanguage(next);
-    setLanguage(next);
+    setChosen(next);
   };
   return (
     <LanguageContext value={language}>

@@ -4,8 +4,9 @@ import type { UiLocale } from '../../../contracts/settings/ui-locale.js';
 
 const KEY = 'analysis-language';
 
-/** An analysis is passed on to others, so it has a language of its own, whatever the window speaks. */
-export const savedLanguage = (): UiLocale => (localStorage.getItem(KEY) === 'en' ? 'en' : 'zh-TW');
+/** An analysis is passed on to others, so it can have a language of its own. Undefined is that of the window. */
+export const savedLanguage = (): UiLocale | undefined =>
+  (['en', 'zh-TW'] as const).find((language) => language === localStorage.getItem(KEY));
 export const saveLanguage = (language: UiLocale): void => localStorage.setItem(KEY, language);
 
 /** Gives one of two texts that say the same. */

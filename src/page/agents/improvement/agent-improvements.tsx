@@ -10,7 +10,7 @@ import { useStore } from '../../shared/store.js';
 import { useRefreshOn } from '../../shared/use-refresh-on.js';
 import { FoldedCard } from '../settings/folded-card.js';
 import { ImprovementCard } from './improvement-card.js';
-import { ImprovementHistory, type Version } from './improvement-history.js';
+import { type Improvement, ImprovementHistory, type Version } from './improvement-history.js';
 import { type Restoration, RestoreQuestion } from './restore-question.js';
 import { TrialStatuses } from './trial-statuses.js';
 
@@ -40,15 +40,14 @@ export function AgentImprovements(props: Props) {
   const [restoration, setRestoration] = useState<Restoration>();
   useEffect(() => history.start(), [history]);
   useRefreshOn(`${agent.revision} ${props.refreshKey}`, history.refresh);
-  const hasEntries = entries && entries.length > 0;
+  const hasEntries = entries !== undefined && entries.length > 0;
   useEffect(() => {
-    if (entries) onHistoryLoaded?.(entries.length > 0);
+    if (entries) onHistoryLoaded?.(hasEntries);
   }, [entries]);
   const executionIds = entries?.flatMap(({ trialExecutionIds }) => trialExecutionIds).join() ?? '';
   useEffect(() => (executionIds ? trials.watch(executionIds.split(',')) : undefined), [trials, executionIds]);
 
-  const apply = (entry: Parameters<ImprovementHistory['change']>[1]) =>
-    history.change('apply', entry, agent).then(saved, () => {}); // the history shows why it failed
+  const apply = (entry: Improvement) => history.change('apply', entry, agent).then(saved, () => {}); // the history shows why it failed
   const restore = async (chosen: Restoration) => {
     const { entry, action } = chosen;
     if (action === 'rollback') await history.change('rollback', entry, agent);
@@ -56,7 +55,7 @@ export function AgentImprovements(props: Props) {
     saved?.();
   };
   return (
-    <Frame embedded={embedded} hasEntries={hasEntries === true}>
+    <Frame embedded={embedded} hasEntries={hasEntries}>
       <State history={history} />
       {entries?.map((entry) => (
         <ImprovementCard

@@ -84,10 +84,8 @@ function ImproveDialog({ api, agentId, executionId, onClose }: Props) {
         >
           <RequestForm desk={desk} />
         </Disclosure>
-        <section aria-labelledby="improvement-history" className="grid gap-3 border-t border-line pt-4">
-          <h3 id="improvement-history" className="font-semibold">
-            {t('Improvement history and restore')}
-          </h3>
+        <section aria-label={t('Improvement history and restore')} className="grid gap-3 border-t border-line pt-4">
+          <h3 className="font-semibold">{t('Improvement history and restore')}</h3>
           <AgentImprovements
             api={api}
             agent={row}

@@ -24,7 +24,7 @@ async function openDesk() {
     },
     'schedules.delete': ({ scheduleId }) => ({ scheduleId, deleted: true }),
   } satisfies FakeHost['answers']);
-  const desk = new ScheduleDesk(host.api);
+  const desk = new ScheduleDesk(host.api, 'draft');
   onTestFinished(desk.start());
   const [agent] = await readAgentDirectory(host.api);
   desk.begin(agent);

@@ -4,9 +4,18 @@ import { ask, type Bridge } from '../../shared/bridge.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import type { Data } from '../../shared/operations.js';
 import { Poller } from '../../shared/poller.js';
+import { recall, remember } from '../../shared/remember.js';
 import { Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
-import { draftOf, finishedConfig, isTaskTooLong, newDraft, type ScheduleDraft } from './schedule-draft.js';
+import {
+  draftOf,
+  finishedConfig,
+  handOver,
+  isTaskTooLong,
+  newDraft,
+  type ScheduleDraft,
+  taskOf,
+} from './schedule-draft.js';
 
 type Schedules = Data<'schedules.list'>['schedules'];
 
@@ -41,9 +50,13 @@ export type Control = keyof typeof controlled;
 export class ScheduleDesk extends Store<DeskState> {
   readonly #list: Poller<Data<'schedules.list'>>;
 
-  constructor(private readonly api: Bridge) {
+  constructor(
+    private readonly api: Bridge,
+    /** Under which the page remembers what was being written. */
+    private readonly key: string,
+  ) {
     super({
-      ...{ schedules: undefined, unread: '', draft: undefined, history: undefined, round: 0 },
+      ...{ schedules: undefined, unread: '', draft: recall<ScheduleDraft>(key), history: undefined, round: 0 },
       ...{ busy: undefined, error: '' },
     });
     const read = () => ask(api, 'schedules.list', {});
@@ -77,11 +90,28 @@ export class ScheduleDesk extends Store<DeskState> {
     });
   }
 
-  /** For the first time, or for another agent: whatever was entered is dropped. */
   begin(agent: AgentDirectoryRow | undefined): void {
     if (!agent || this.state.busy) return;
-    const notice = isTaskTooLong(agent) ? taskTooLong : undefined;
-    this.set({ draft: newDraft(agent), error: '', notice });
+    this.set({ draft: newDraft(agent), error: '', notice: isTaskTooLong(agent) ? taskTooLong : undefined });
+  }
+
+  /** From now on it outlasts the window, until it is saved or given up. */
+  change(draft: ScheduleDraft): void {
+    this.set({ draft });
+    remember(this.key, draft);
+  }
+
+  handOver(before: AgentDirectoryRow | undefined, next: AgentDirectoryRow | undefined): void {
+    const { draft, busy } = this.state;
+    if (!draft || !next || busy) return;
+    const changed = handOver(draft, before, next);
+    this.change(changed);
+    this.set({ error: '', notice: isTaskTooLong(next) && !taskOf(changed) ? taskTooLong : undefined });
+  }
+
+  giveUp(): void {
+    this.set({ draft: undefined });
+    remember(this.key, undefined);
   }
 
   edit(scheduleId: string): Promise<void> {
@@ -101,7 +131,7 @@ export class ScheduleDesk extends Store<DeskState> {
       const { revision } = draft;
       if (revision === undefined) await ask(this.api, 'schedules.create', config);
       else await ask(this.api, 'schedules.update', { ...settings, scheduleId: id, expectedRevision: revision });
-      this.set({ draft: undefined });
+      this.giveUp();
       return this.#saved(revision === undefined ? phrase('Schedule created.') : phrase('Schedule updated.'));
     });
   }
@@ -117,9 +147,9 @@ export class ScheduleDesk extends Store<DeskState> {
   async remove(scheduleId: string): Promise<void> {
     await ask(this.api, 'schedules.delete', { scheduleId, confirm: true });
     const { schedules, draft, history } = this.state;
+    if (draft?.config.id === scheduleId) this.giveUp();
     this.set({
       schedules: schedules?.filter(({ id }) => id !== scheduleId),
-      ...(draft?.config.id === scheduleId && { draft: undefined }),
       ...(history === scheduleId && { history: undefined }),
       error: '',
       notice: this.#saved(phrase('Schedule deleted. Agent and saved output kept.')),

@@ -41,6 +41,17 @@ export function newDraft({ id, name, defaultTask }: AgentDirectoryRow): Schedule
   return { config, wall };
 }
 
+/** The same schedule for another agent. What stands in it as it was proposed gives way to the new proposal. */
+export function handOver(draft: ScheduleDraft, before: AgentDirectoryRow | undefined, next: AgentDirectoryRow) {
+  const { config } = draft;
+  const [old, proposed] = [before && newDraft(before).config, newDraft(next).config];
+  const changed = { ...config, agentId: next.id };
+  for (const field of ['name', 'prompt', 'outputFolder'] as const) {
+    if (!config[field].trim() || config[field] === old?.[field]) changed[field] = proposed[field];
+  }
+  return { ...draft, config: changed };
+}
+
 export const isTaskTooLong = ({ defaultTask }: AgentDirectoryRow): boolean => defaultTask.length > MAX_TASK;
 
 export function draftOf({ state: _, nextRunAt: __, revision, ...config }: ScheduleSchema): ScheduleDraft {

@@ -13,7 +13,7 @@ import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
 import { useStore } from '../../shared/store.js';
 import { useActive } from '../../shared/use-active.js';
-import { rowOf, useFact, useWorkspace } from '../../shared/workspace.js';
+import { rowOf, useFact, useSettings, useWorkspace, workspaceOf } from '../../shared/workspace.js';
 import { RunHistory } from './run-history.js';
 import { ScheduleCard } from './schedule-card.js';
 import { ScheduleDesk } from './schedule-desk.js';
@@ -29,14 +29,15 @@ interface Props {
 /** What agents do at set times: what is planned, and what became of it. */
 export function SchedulesDialog({ api, agentId, onClose }: Props) {
   useUiLocale();
-  const [desk] = useState(() => new ScheduleDesk(api));
+  const workspace = workspaceOf(useSettings()) ?? '';
+  const [desk] = useState(() => new ScheduleDesk(api, `schedule-draft:${workspace}:${agentId ?? ''}`));
   const active = useActive();
   useEffect(() => (active ? desk.start() : undefined), [desk, active]);
   const { schedules, unread, draft, history, busy, error, notice } = useStore(desk, (state) => state);
   const [removing, setRemoving] = useState<ScheduleSummarySchema>();
   const subject = useFact((state) => (agentId ? (rowOf(state, agentId)?.name ?? agentId) : 'All Agents'));
   const { store } = useWorkspace();
-  const begin = (id = agentId ?? store.state.agents[0]?.id) => desk.begin(id ? rowOf(store.state, id) : undefined);
+  const agentOf = (id: string | undefined) => (id ? rowOf(store.state, id) : undefined);
   const rows = schedules?.filter((row) => !agentId || row.agentId === agentId);
   const failure = error || unread;
 
@@ -59,7 +60,14 @@ export function SchedulesDialog({ api, agentId, onClose }: Props) {
           <Button icon={RefreshCw} look="line" size="md" busy={busy} onClick={() => void desk.refresh()}>
             {t('Refresh')}
           </Button>
-          <Button icon={Plus} look="line" size="md" busy={busy} disabled={draft !== undefined} onClick={() => begin()}>
+          <Button
+            icon={Plus}
+            look="line"
+            size="md"
+            busy={busy}
+            disabled={draft !== undefined}
+            onClick={() => desk.begin(agentOf(agentId ?? store.state.agents[0]?.id))}
+          >
             {t('New schedule')}
           </Button>
         </div>
@@ -77,11 +85,11 @@ export function SchedulesDialog({ api, agentId, onClose }: Props) {
           <ScheduleEditor
             key={draft.config.id}
             draft={draft}
-            onChange={(next) => desk.set({ draft: next })}
-            onAgent={agentId ? undefined : begin}
+            onChange={(next) => desk.change(next)}
+            onAgent={agentId ? undefined : (id) => desk.handOver(agentOf(draft.config.agentId), agentOf(id))}
             busy={busy !== undefined}
             onSave={() => void desk.save()}
-            onCancel={() => desk.set({ draft: undefined })}
+            onCancel={() => desk.giveUp()}
           />
         )}
         {!rows && !unread && <Skeleton label={t('Loading schedules…')} rows={3} />}

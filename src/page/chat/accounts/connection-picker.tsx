@@ -8,6 +8,7 @@ import { Notice } from '../../shared/kit/notice.js';
 import { t } from '../../shared/language/translate.js';
 import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
+import { useWithheldAccounts } from '../../shared/withheld-accounts.js';
 import { useChats } from '../use-chats.js';
 import { AccountRows } from './account-rows.js';
 import { accountsOfTask, type TaskAccount, type TaskAccounts } from './task-accounts.js';
@@ -34,6 +35,7 @@ function Picker({ api, agentId, closedMs = OPEN_MS }: Props & { api: Bridge }) {
   const [isOpen, setOpen] = useState(false);
   const { rows, error } = useTaskAccounts(api, store, agentId, wasHeld || isOpen ? OPEN_MS : closedMs);
   const trigger = useRef<HTMLButtonElement>(null);
+  const isWithheld = useWithheldAccounts(agentId);
   const task = accountsOfTask(rows ?? none, chosen);
   const isHeld = rows !== undefined && needsUser(task);
   if (isHeld !== wasHeld) {
@@ -85,6 +87,13 @@ function Picker({ api, agentId, closedMs = OPEN_MS }: Props & { api: Bridge }) {
             </div>
           )}
         </Collapsible.Content>
+        {isWithheld && task.accounts.length > 0 && (
+          <p className="pb-1 ps-7 text-xs text-pretty text-warn-ink">
+            {t(
+              'The model of this conversation hears nothing of them: data of accounts goes only to a model behind HTTPS. Choose another model for tasks that need an account.',
+            )}
+          </p>
+        )}
         {error && <Notice tone="bad">{error}</Notice>}
       </section>
     </Collapsible.Root>

@@ -17,6 +17,7 @@ export function activityDescriptor(label: string, observed?: Activity): Activity
 }
 
 const display = new Map([
+  ['Waiting until the agent has finished another task…', phrase('Waiting until the agent has finished another task…')],
   ['Working…', phrase('Waiting for the agent…')],
   ['Using read…', phrase('Reading selected files…')],
   ['Using render_ui…', phrase('Preparing the result…')],

@@ -1,5 +1,5 @@
 import { ChevronDown, TriangleAlert, X } from 'lucide-react';
-import { use, useEffect, useRef, useState } from 'react';
+import { use, useState } from 'react';
 import { Button } from '../../shared/kit/button.js';
 import { classes } from '../../shared/kit/classes.js';
 import { IconButton } from '../../shared/kit/icon-button.js';
@@ -13,42 +13,37 @@ import { DelegatedTask } from './delegated-task.js';
 import { elapsedTime } from './describe-activity.js';
 import { ExecutionActivity } from './execution-activity.js';
 import { currentHandoffs, isDelegatedBusy, isDelegatedFailed, panelLabel } from './panel-label.js';
+import { useScheduledTask } from './use-scheduled-task.js';
 
-/** A button that tells what the agent is doing, and opens the details. They open by themselves when something fails. */
+/** A button that tells what the agent is doing, and opens the details. */
 export function ExecutionPanel() {
   const { target } = useConversation();
   const label = useChat((state) => panelLabel(state, currentHandoffs(state, target.id)));
-  const isBusyElsewhere = useChat((state) => isDelegatedBusy(currentHandoffs(state, target.id)));
   const hasFailed = useChat(
     (state) =>
       state.status === 'failed' || state.error !== null || isDelegatedFailed(currentHandoffs(state, target.id)),
   );
-  const status = useChat((state) => state.status);
-  const startedAt = useChat((state) => state.startedAt);
-  const error = useChat((state) => state.error);
   const [open, setOpen] = useState(false);
   const isShown = use(ActiveTab); // from behind another tab it would float above that
-  const wasOpenedByUser = useRef(false);
-  // Each of these is news, which decides anew.
-  useEffect(() => {
-    if (isBusyElsewhere) return;
-    wasOpenedByUser.current = false;
-    setOpen(hasFailed);
-  }, [status, startedAt, error, isBusyElsewhere, hasFailed]);
 
+  const scheduled = useScheduledTask();
+
+  if (scheduled) {
+    return (
+      <p role="status" title={scheduled} className="mr-1.5 flex items-center gap-2 px-2 font-medium whitespace-nowrap">
+        <LiveDot />
+        <span className="max-w-60 truncate max-[720px]:max-w-24">{t('At a scheduled task')}</span>
+      </p>
+    );
+  }
   if (!label) return null;
   return (
     <Popover
       label={t('Execution activity')}
       size="panel"
-      align="start" // beside the answer that it is about
       open={open && isShown}
-      onOpenChange={(isOpen) => {
-        wasOpenedByUser.current = isOpen;
-        setOpen(isOpen);
-      }}
-      // Whoever writes a message goes on writing, whatever opens or closes meanwhile.
-      onOpenAutoFocus={(event) => wasOpenedByUser.current || event.preventDefault()}
+      onOpenChange={setOpen}
+      // Whoever writes a message goes on writing, whatever closes meanwhile.
       onCloseAutoFocus={(event) => document.activeElement !== document.body && event.preventDefault()}
       trigger={
         <Button
@@ -67,6 +62,10 @@ export function ExecutionPanel() {
   );
 }
 
+const LiveDot = () => (
+  <span aria-hidden className="mr-0.75 ml-0.5 size-1.5 rounded-full bg-accent-ink ring-3 ring-accent-soft" />
+);
+
 function TriggerText({ label }: { label: string }) {
   const { target } = useConversation();
   const isWorking = useChat(isRunning);
@@ -75,15 +74,12 @@ function TriggerText({ label }: { label: string }) {
   const showsTime = useChat((state) => state.status !== 'resetting' && !currentHandoffs(state, target.id).length);
   const isBusyElsewhere = useChat((state) => isDelegatedBusy(currentHandoffs(state, target.id)));
   const now = useNow(isWorking, startedAt);
+  const time = showsTime && startedAt !== null && (isWorking ? now : (finishedAt ?? now)) - startedAt;
   return (
     <>
-      {(isWorking || isBusyElsewhere) && (
-        <span aria-hidden className="mr-0.75 ml-0.5 size-1.5 rounded-full bg-accent-ink ring-3 ring-accent-soft" />
-      )}
-      <span className={classes((showsTime || isBusyElsewhere) && 'max-[720px]:sr-only')}>{label}</span>
-      {showsTime && startedAt !== null && (
-        <span className="text-ink-3">{elapsedTime((isWorking ? now : (finishedAt ?? now)) - startedAt)}</span>
-      )}
+      {(isWorking || isBusyElsewhere) && <LiveDot />}
+      <span className={classes((time !== false || isBusyElsewhere) && 'max-[720px]:sr-only')}>{label}</span>
+      {time !== false && <span className="text-ink-3">{elapsedTime(time)}</span>}
     </>
   );
 }

@@ -1,6 +1,7 @@
 import { ArrowUpRight } from 'lucide-react';
 import { Button } from '../../shared/kit/button.js';
 import { t } from '../../shared/language/translate.js';
+import { ConnectRequests } from '../accounts/connect-requests.js';
 import { ConnectionPicker } from '../accounts/connection-picker.js';
 import { Attachments } from '../attachments/attachments.js';
 import { useChat, useConversation } from '../conversation.js';
@@ -24,6 +25,7 @@ export function Dock() {
         <Suggestion />
         {!readiness.ready && <NotReady />}
         <div className="mb-1 empty:hidden">
+          <ConnectRequests agentId={target.id} />
           {!hasFailed && <ConnectionPicker agentId={target.id} closedMs={ACCOUNTS_MS} />}
         </div>
         <Attachments>{(isReading) => <Composer isReading={isReading} />}</Attachments>

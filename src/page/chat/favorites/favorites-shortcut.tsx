@@ -1,9 +1,11 @@
 import { Star } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Button } from '../../shared/kit/button.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
 import type { Parts } from '../../shared/parts.js';
+import { recall, remember } from '../../shared/remember.js';
+import { useSettings, workspaceOf } from '../../shared/workspace.js';
 import { AgentShortcut } from './agent-shortcut.js';
 
 /** One favourite agent at hand below every tab. */
@@ -11,8 +13,10 @@ export function FavoritesShortcut(props: Parts['FavoritesShortcut']) {
   useUiLocale();
   const { selected, loading, directoryError } = props;
   const [isOpen, setOpen] = useState(false);
+  const key = `quick-messages:${workspaceOf(useSettings()) ?? ''}`;
   /** By agent: what is being written to it here. */
-  const [drafts, setDrafts] = useState<ReadonlyMap<string, string>>(new Map());
+  const [drafts, setDrafts] = useState<ReadonlyMap<string, string>>(() => new Map(recall<[string, string][]>(key)));
+  useEffect(() => remember(key, drafts.size ? [...drafts] : undefined), [key, drafts]);
   return (
     <section aria-label={t('Favorite Agents')} className="flex flex-col-reverse border-t border-line bg-canvas">
       {selected ? (
@@ -22,9 +26,7 @@ export function FavoritesShortcut(props: Parts['FavoritesShortcut']) {
           isOpen={isOpen}
           setOpen={setOpen}
           draft={drafts.get(selected.id) ?? ''}
-          changeDraft={(change) =>
-            setDrafts((last) => new Map(last).set(selected.id, change(last.get(selected.id) ?? '')))
-          }
+          changeDraft={(change) => setDrafts((last) => withDraft(last, selected.id, change))}
         />
       ) : (
         <>
@@ -42,4 +44,12 @@ export function FavoritesShortcut(props: Parts['FavoritesShortcut']) {
       )}
     </section>
   );
+}
+
+function withDraft(drafts: ReadonlyMap<string, string>, agentId: string, change: (draft: string) => string) {
+  const next = new Map(drafts);
+  const draft = change(drafts.get(agentId) ?? '');
+  if (draft) next.set(agentId, draft);
+  else next.delete(agentId);
+  return next;
 }

@@ -34,6 +34,8 @@ export interface ChatState {
   /** "unknown" asks the views to load it. */
   readonly historyStatus: 'unknown' | 'loading' | 'loaded' | 'failed';
   readonly historyError: string | null;
+  /** What stands before the first message has not been read yet. */
+  readonly hasEarlier: boolean;
   /** Some of the conversation is missing or was cut. */
   readonly historyIncomplete: boolean;
   /** Why another conversation is shown than before. */
@@ -82,6 +84,7 @@ export const initialState: ChatState = {
   contextVersion: 0,
   historyStatus: 'unknown',
   historyError: null,
+  hasEarlier: false,
   historyIncomplete: false,
   historyResetNotice: null,
   draft: '',

@@ -56,11 +56,34 @@ describe('a turn', () => {
 
   test('what the host refuses comes back with its attachments', async () => {
     const { host, chats, chat, settle } = openChats();
-    host.answers['execution.start'] = () => refusal('EXECUTION_BUSY', 'execution.start');
+    host.answers['execution.start'] = () => refusal('MODEL_UNAVAILABLE', 'execution.start');
     chats.setImages(id, [image]);
     await Promise.all([chats.send(navigator, 'Look'), settle()]);
     expect(chat()).toMatchObject({ status: 'failed', draft: 'Look', draftImages: [image], messages: [] });
-    expect(chat().error).toContain('already running');
+    expect(chat().error).toContain('not available');
+  });
+
+  test('a message to an agent at other work waits for it, and is never lost meanwhile', async () => {
+    const { host, chats, chat, texts, settle } = openChats();
+    const start = host.answers['execution.start'];
+    host.answers['execution.start'] = () => refusal('EXECUTION_BUSY', 'execution.start');
+    chats.setDraft(id, 'Hello');
+    void chats.send(navigator, 'Hello');
+    await settle(2_000);
+    expect(chat()).toMatchObject({ status: 'running', draft: '', error: null });
+    expect(chats.keptDrafts()).toMatchObject([{ agentId: id, draft: { draft: 'Hello' } }]); // for the next window
+    chats.stop(id);
+    await settle(2_000);
+    expect(chat()).toMatchObject({ status: 'idle', draft: 'Hello', messages: [] });
+
+    void chats.send(navigator, 'Hello');
+    await settle(2_000);
+    Object.assign(host.answers, { 'execution.start': start });
+    await settle(2_000);
+    host.say(words('Hi.'));
+    await settle();
+    expect(texts()).toEqual(['Hello', 'Hi.']);
+    expect(chats.keptDrafts()).toEqual([]);
   });
 
   test('stopped before it was accepted, it is cancelled once, and writes no more', async () => {
@@ -186,7 +209,7 @@ describe('a turn', () => {
     );
     host.end('completed');
     await settle();
-    expect(chat()).toMatchObject({ historyStatus: 'loaded', historyIncomplete: true });
+    expect(chat()).toMatchObject({ historyStatus: 'loaded', hasEarlier: false });
     expect(texts()).toEqual(live.map(({ text }) => text));
     expect(texts()).toHaveLength(602);
   });

@@ -4,10 +4,10 @@ import type { ChatTarget } from '../../shared/chat-target.js';
 import type { Store } from '../../shared/store.js';
 import { keepDrafts } from '../keep-drafts.js';
 import type { ChatTransport } from '../transport/chat-transport.js';
-import { type ChatState, initialState } from './chat-state.js';
+import type { ChatState } from './chat-state.js';
 import { Chats } from './chats.js';
 import { Conversations } from './conversations.js';
-import { draftOf, type KeptDraft } from './drafts.js';
+import { draftOf, hasAttachments, type KeptDraft, putBack, withBefore } from './drafts.js';
 import { type ContinueHandoff, Handoffs } from './handoffs.js';
 import { LeftDrafts } from './left-drafts.js';
 import { PromptUses } from './prompt-uses.js';
@@ -80,14 +80,18 @@ export class ChatStore implements WorkspaceChats {
 
   /** All that is being written, also in conversations that the user has left. */
   keptDrafts(): KeptDraft[] {
-    const current = this.#chats.ids().map((id): KeptDraft => [id, this.get(id).draft]);
-    return [...current, ...this.#leftDrafts.texts()].filter(([, text]) => text.trim());
+    const current = this.#chats.ids().map((agentId) => {
+      const draft = draftOf(this.get(agentId));
+      const unsent = this.#chats.workOf(agentId)?.unsent;
+      return { agentId, draft: unsent ? withBefore(draft, unsent) : draft };
+    });
+    return [...current, ...this.#leftDrafts.all()].filter(({ draft }) => draft.draft.trim() || hasAttachments(draft));
   }
 
   /** Puts back what was being written when the last window closed. */
-  returnDraft([agentId, draft, sessionId]: KeptDraft): void {
-    if (sessionId === undefined) this.prefillSuggestion(agentId, draft);
-    else this.#leftDrafts.leave(agentId, sessionId, draftOf({ ...initialState, draft }));
+  returnDraft({ agentId, sessionId, draft }: KeptDraft): void {
+    if (sessionId === undefined) putBack(this.#chats, agentId, draft.draft, draft);
+    else this.#leftDrafts.leave(agentId, sessionId, draft);
   }
 
   /** Calls the listener after every change of a draft, whoever changes it. */
@@ -176,6 +180,14 @@ export class ChatStore implements WorkspaceChats {
   /** Loads the saved conversation, if it has to be or with `refresh`. True when the chat shows it. */
   restoreConversation(target: ChatTarget, refresh = false): Promise<boolean> {
     return this.#conversations.restore(target, refresh);
+  }
+
+  /**
+   * Reads what stands before the first message. `show` gets what adds it, so that the view can keep its place. Rejects
+   * with the reason.
+   */
+  loadEarlier(target: ChatTarget, show: (draw: () => void) => void): Promise<void> {
+    return this.#conversations.loadEarlier(target, show);
   }
 
   /** Shows another saved conversation, with the draft that was left there. Rejects with the reason when it cannot. */

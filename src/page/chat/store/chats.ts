@@ -1,11 +1,14 @@
 import { Store } from '../../shared/store.js';
 import { type ChatState, initialState } from './chat-state.js';
+import type { Draft } from './drafts.js';
 
 /** What an agent is busy with: a turn, or the start of a new session. */
 export interface Work {
   readonly stop: AbortController;
   /** Whose request it works on, when another agent has passed it on. */
   handoffId?: string;
+  /** What the user has said, until the host has it. */
+  unsent?: Draft;
 }
 
 /** The chats of a workspace, by the ids of their agents. */
@@ -28,9 +31,11 @@ export class Chats {
 
   set(agentId: string, patch: Partial<ChatState>): void {
     const store = this.store(agentId);
-    const { draft } = store.state;
+    const { draft, draftImages, draftFiles } = store.state;
     store.set(patch);
-    if (store.state.draft !== draft) this.onDraft?.();
+    const { state } = store;
+    const isSame = state.draft === draft && state.draftImages === draftImages && state.draftFiles === draftFiles;
+    if (!isSame) this.onDraft?.();
   }
 
   ids(): string[] {
@@ -39,6 +44,12 @@ export class Chats {
 
   workOf(agentId: string): Work | undefined {
     return this.#work.get(agentId);
+  }
+
+  /** The host has what was said, and no window has to keep it any longer. */
+  handIn(work: Work): void {
+    delete work.unsent;
+    this.onDraft?.();
   }
 
   /** The agent that works on a handoff at this moment. */

@@ -21,7 +21,7 @@ function holdRead({ answers }: ReturnType<typeof openChats>['host']) {
 }
 
 describe('loading', () => {
-  test('a conversation of 5,000 messages opens at its end, and costs one request when nothing has changed', async () => {
+  test('a conversation of 5,000 messages opens at its end, costs little to follow, and goes back to its beginning', async () => {
     const { host, chats, chat, texts, settle } = openChats();
     const all = Array.from({ length: 5_000 }, (_, index) => question(`${index}`));
     host.save(id, 's1', all);
@@ -34,7 +34,7 @@ describe('loading', () => {
     expect([early.length, early.at(-1)]).toEqual([31, chat().messages.at(-1)]);
     expect(early.every((message) => chat().messages.includes(message))).toBe(true);
     expect(texts()).toEqual(all.slice(-500).map(({ text }) => text));
-    expect(chat().historyIncomplete).toBe(true);
+    expect(chat()).toMatchObject({ hasEarlier: true, historyIncomplete: false });
     const cost = host.requests.length;
     expect(cost).toBeLessThan(570);
 
@@ -46,6 +46,15 @@ describe('loading', () => {
     expect(host.requests.length - cost).toBeLessThan(15); // what was read before still holds
     expect(chat().messages.slice(0, -1)).toEqual(messages);
     expect(chat().messages.every((message, index) => index === 500 || message === messages[index])).toBe(true);
+
+    const goBack = () => Promise.all([chats.loadEarlier(navigator, (draw) => draw()), settle()]);
+    await goBack();
+    expect(chat().messages.length).toBeGreaterThan(990);
+    host.save(id, 's1', [...all, question('new'), question('newer')]); // while the reader is up there
+    while (chat().hasEarlier) await goBack();
+    await Promise.all([chats.restoreConversation(navigator, true), settle()]);
+    expect(texts()).toEqual([...all.map(({ text }) => text), 'new', 'newer']);
+    expect(chat().hasEarlier).toBe(false);
   });
 
   test('every caller shares the load in flight', async () => {
@@ -76,7 +85,8 @@ describe('loading', () => {
     host.save(id, 's1', [question('Old')]);
     const gates = { load: holdRead(host), start: held<void>() };
     const load = chats.restoreConversation(navigator);
-    host.answers['execution.start'] = () => gates.start.answer.then(() => refusal('EXECUTION_BUSY', 'execution.start'));
+    host.answers['execution.start'] = () =>
+      gates.start.answer.then(() => refusal('MODEL_UNAVAILABLE', 'execution.start'));
     void chats.send(navigator, 'Saved task', 'activation');
     gates.load.release();
     await settle();

@@ -68,6 +68,18 @@ export class Conversations {
     await this.restore(target, true);
   }
 
+  /** Puts what stands before the first message there. Rejects with the reason when it cannot be read. */
+  async loadEarlier(target: ChatTarget, show: (draw: () => void) => void): Promise<void> {
+    const { id } = target;
+    const { messages: shown, contextVersion } = this.chats.get(id);
+    const earlier = shown[0] && (await this.transport.loadEarlier(target, shown[0].id));
+    const { messages, contextVersion: current } = this.chats.get(id);
+    if (!earlier || current !== contextVersion) return;
+    const known = new Set(messages.map((message) => message.id));
+    const added = earlier.messages.filter((message) => !known.has(message.id));
+    show(() => this.chats.set(id, { messages: [...added, ...messages], hasEarlier: earlier.hasEarlier }));
+  }
+
   /** Takes over what a list of the agents says, unless something has happened since it was asked for. */
   reconcile(agentId: string, sessionId: string | null, observedEpoch: number): void {
     if (observedEpoch === this.epoch && !this.chats.workOf(agentId)) this.#adopt(agentId, sessionId);
@@ -143,9 +155,12 @@ export class Conversations {
       this.chats.set(id, { historyStatus: 'loaded', historyIncomplete: true });
       return;
     }
+    const merged = sessionId === history.sessionId ? mergeMessages(messages, history) : history.messages;
     this.chats.set(id, {
       sessionId: history.sessionId,
-      messages: sessionId === history.sessionId ? mergeMessages(messages, history) : history.messages,
+      messages: merged,
+      // What was shown before the part that was read has stayed.
+      ...(merged[0]?.id === history.messages[0]?.id && { hasEarlier: history.hasEarlier }),
       connectionIds: connectionIds ?? history.connectionIds,
       historyStatus: 'loaded',
       historyIncomplete: history.incomplete,

@@ -4,10 +4,16 @@ import type { Chats } from './chats.js';
 export type Attachments = Pick<ChatState, 'draftImages' | 'draftFiles'>;
 export type Draft = Attachments & Pick<ChatState, 'draft' | 'connectionIds'>;
 
-/** A text that outlives the window. Without a conversation, it belongs to the one that the agent is in. */
-export type KeptDraft = readonly [agentId: string, text: string, sessionId?: string];
+/** One that outlives the window. Without a conversation, it belongs to the one that the agent is in. */
+export interface KeptDraft {
+  readonly agentId: string;
+  readonly sessionId?: string;
+  readonly draft: Draft;
+}
 
 export const attachmentsOf = ({ draftImages, draftFiles }: Attachments): Attachments => ({ draftImages, draftFiles });
+export const hasAttachments = ({ draftImages, draftFiles }: Attachments): boolean =>
+  draftImages.length + draftFiles.length > 0;
 
 export const draftOf = ({ draft, connectionIds, ...rest }: Draft): Draft => ({
   ...attachmentsOf(rest),
@@ -18,11 +24,20 @@ export const draftOf = ({ draft, connectionIds, ...rest }: Draft): Draft => ({
 /** Nothing that was typed is lost: what could not be sent comes back, before what has been typed since. */
 export async function giveBack(chats: Chats, agentId: string, text: string, taken?: Attachments): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve)); // a composer may empty itself only after it has called
-  const { draft, draftVersion, ...rest } = chats.get(agentId);
-  const returned = [text, draft].filter((part) => part.trim()).join('\n\n');
-  chats.set(agentId, {
-    ...(draft.trim() !== text.trim() && { draft: returned, draftVersion: draftVersion + 1 }),
-    ...(taken && !rest.draftImages.length && { draftImages: taken.draftImages }),
-    ...(taken && !rest.draftFiles.length && { draftFiles: taken.draftFiles }),
-  });
+  putBack(chats, agentId, text, taken);
 }
+
+export function putBack(chats: Chats, agentId: string, text: string, taken?: Attachments): void {
+  const chat = chats.get(agentId);
+  const { draft, ...attachments } = withBefore(chat, { draft: text, draftImages: [], draftFiles: [], ...taken });
+  const isOther = chat.draft.trim() !== text.trim();
+  chats.set(agentId, { ...attachments, ...(isOther && { draft, draftVersion: chat.draftVersion + 1 }) });
+}
+
+/** Two drafts as one. Of the attachments, the later ones count. */
+export const withBefore = (later: Draft, earlier: Draft): Draft => ({
+  ...later,
+  draft: [earlier.draft, later.draft].filter((part) => part.trim()).join('\n\n'),
+  draftImages: later.draftImages.length ? later.draftImages : earlier.draftImages,
+  draftFiles: later.draftFiles.length ? later.draftFiles : earlier.draftFiles,
+});

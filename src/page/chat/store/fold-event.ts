@@ -36,6 +36,8 @@ export function foldEvent(before: Live, event: ChatEvent, now: number): Live {
   // The user has asked to stop: what has happened still counts, but nothing more is written.
   if (chat.status === 'stopping') return live;
   switch (event.type) {
+    case 'waiting':
+      return report(write(live, {}), isOccupied, now);
     case 'thinking': {
       const open = replyWith(live, event.messageId);
       if (!open) return live;
@@ -115,6 +117,10 @@ interface Step {
 }
 const thinks: Step = { label: 'Thinking…', activity: { category: 'think', status: 'running' } };
 const waits: Step = { label: 'Waiting for the agent…', activity: { category: 'think', status: 'waiting' } };
+const isOccupied: Step = {
+  label: 'Waiting until the agent has finished another task…',
+  activity: { category: 'think', status: 'waiting' },
+};
 const writes: Step = {
   label: 'Writing response…',
   activity: { category: 'create', status: 'running', id: 'response' },

@@ -1,14 +1,8 @@
 import type { Draft, KeptDraft } from './drafts.js';
 
-interface LeftDraft {
-  readonly agentId: string;
-  readonly sessionId: string;
-  readonly draft: Draft;
-}
-
 /** What was being written in conversations that the user has left. */
 export class LeftDrafts {
-  readonly #drafts = new Map<string, LeftDraft>();
+  readonly #drafts = new Map<string, KeptDraft>();
 
   leave(agentId: string, sessionId: string, draft: Draft): void {
     this.#drafts.set(`${agentId}:${sessionId}`, { agentId, sessionId, draft });
@@ -22,7 +16,7 @@ export class LeftDrafts {
     return left?.draft;
   }
 
-  texts(): KeptDraft[] {
-    return [...this.#drafts.values()].map(({ agentId, sessionId, draft }) => [agentId, draft.draft, sessionId]);
+  all(): KeptDraft[] {
+    return [...this.#drafts.values()];
   }
 }

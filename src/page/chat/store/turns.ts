@@ -63,6 +63,7 @@ export class Turns {
     else if (!preserveDraft) this.prompts.selected.delete(id);
 
     const work = this.#begin(id, handoffFrom);
+    if (isMessage) work.unsent = { draft: text, ...attachmentsOf({ ...initialState, ...taken }) };
     const { messages, draft, connectionIds: chosen } = this.chats.get(id);
     const request = requestOf(text, taken);
     const now = Date.now();
@@ -91,8 +92,14 @@ export class Turns {
       if (isComposed && promptId !== undefined) this.prompts.add({ target, promptId, usageId: request.id });
     });
     if (wasAccepted || !isComposed) return;
-    const shown = this.chats.get(id).messages;
-    this.chats.set(id, { messages: shown.filter((message) => message.id !== request.id) }); // nobody has heard it
+    const { messages: shown, status } = this.chats.get(id);
+    this.chats.set(id, {
+      messages: shown.slice(
+        0,
+        shown.findIndex((message) => message.id === request.id),
+      ), // nobody has heard it
+      ...(status === 'stopped' && { status: 'idle', finishedAt: null }),
+    });
     await giveBack(this.chats, id, text, taken);
   }
 
@@ -155,8 +162,10 @@ export class Turns {
     try {
       for await (const event of events) {
         turn = this.#fold(id, work, turn, event);
-        if (event.type === 'accepted') onAccepted?.();
-        else if (event.type === 'handoff') handoff = event.handoff;
+        if (event.type === 'accepted') {
+          this.chats.handIn(work);
+          onAccepted?.();
+        } else if (event.type === 'handoff') handoff = event.handoff;
         else if (event.type === 'completed') ending = 'succeeded';
         else if (event.type === 'cancelled') ending = 'cancelled';
       }

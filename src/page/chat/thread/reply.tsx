@@ -10,6 +10,7 @@ import { HandoffCard } from '../handoff/handoff-card.js';
 import { Results } from '../results.js';
 import type { HandoffRecord } from '../store/handoff-record.js';
 import { ActionButton } from './action-button.js';
+import { Failure } from './failure.js';
 import type { GroupedMessage } from './group-conversation.js';
 import { Process } from './process.js';
 import { TextActions } from './text-actions.js';
@@ -25,7 +26,8 @@ interface Props {
 
 export const Reply = memo(({ message, isLive, handoff }: Props) => {
   const { target, name, store } = useConversation();
-  const { text, steps, executionStatus, kind, truncated, thinking, thinkingTruncated, resultOwner } = message;
+  const { text, steps, executionStatus, kind, truncated, thinking, thinkingTruncated, resultOwner, executionId } =
+    message;
   return (
     <article data-message tabIndex={-1} aria-busy={isLive} className="grid grid-cols-[28px_minmax(0,1fr)] gap-x-3">
       <AgentAvatar target={target} running={isLive} />
@@ -41,7 +43,7 @@ export const Reply = memo(({ message, isLive, handoff }: Props) => {
           {steps && <Process steps={steps} />}
           <Thinking text={thinking} truncated={thinkingTruncated} />
         </div>
-        {kind === 'partial' && <p className="text-xs text-ink-3">{t('Partial response')}</p>}
+        {kind === 'partial' && text && <p className="text-xs text-ink-3">{t('Partial response')}</p>}
         {truncated && <p className="text-xs text-ink-3">{t('Content incomplete')}</p>}
         <div className="grid grid-cols-1 gap-3">
           {text ? <Markdown text={text} isGrowing={isLive} /> : isLive && <CurrentStep />}
@@ -51,6 +53,7 @@ export const Reply = memo(({ message, isLive, handoff }: Props) => {
             status={executionStatus}
             onFollowup={(prompt) => store.prefillSuggestion(target.id, prompt)}
           />
+          {executionStatus === 'failed' && resultOwner !== false && <Failure executionId={executionId} />}
         </div>
         {!isLive && <Actions message={message} />}
         {handoff && resultOwner !== false && <HandoffCard handoff={handoff} />}

@@ -4,6 +4,8 @@ import { Skeleton } from '../../shared/kit/skeleton.js';
 import { t } from '../../shared/language/translate.js';
 import { isRunning, useChat, useConversation } from '../conversation.js';
 import type { HandoffRecord } from '../store/handoff-record.js';
+import { EarlierMessages } from './earlier-messages.js';
+import { Failure } from './failure.js';
 import { type GroupedMessage, groupConversation } from './group-conversation.js';
 import { messageStops } from './message-stops.js';
 import { Reply } from './reply.js';
@@ -53,16 +55,25 @@ function Messages() {
   const handoffs = useChat((chat) => chat.handoffs);
   const messages = groupConversation(useChat((chat) => chat.messages));
   const live = isWorking ? messages.at(-1) : undefined;
+  const pages = usePages(messages, view);
+  const isDrawn = pages[0]?.messages[0] === messages[0];
+  const hasEarlier = useChat((chat) => chat.hasEarlier);
   return (
-    <div ref={view.attach} className="mx-auto grid w-full max-w-180 grid-cols-1 gap-6">
-      {usePages(messages, view).map(({ number, messages: own }) => (
-        <MessagePage
-          key={number}
-          messages={own}
-          live={live && own.includes(live) ? live : undefined}
-          handoffs={handoffs}
-        />
-      ))}
+    <div ref={view.attach} className="mx-auto w-full max-w-180">
+      <div className="grid grid-cols-1 gap-6">
+        {hasEarlier && isDrawn && <EarlierMessages />}
+        {pages.map(({ number, messages: own }) => (
+          <MessagePage
+            key={number}
+            messages={own}
+            live={live && own.includes(live) ? live : undefined}
+            handoffs={handoffs}
+          />
+        ))}
+      </div>
+      <div className="mt-3 pl-10 empty:hidden">
+        <Failure />
+      </div>
     </div>
   );
 }

@@ -31,14 +31,14 @@ export function usePages<Message extends { id: string }>(
   messages: readonly Message[],
   view: EndKeeper,
 ): Page<Message>[] {
-  const [originId, setOriginId] = useState<string>();
+  const [known, setKnown] = useState<{ id: string | undefined; fromEnd: number }>();
   const [first, setFirst] = useState(FIRST_PAGE);
-  let origin = messages.findIndex(({ id }) => id === originId);
-  if (origin < 0) {
-    origin = Math.max(0, messages.length - PAGE_MESSAGES);
-    setOriginId(messages[origin]?.id);
-    setFirst(FIRST_PAGE);
-  }
+  let origin = messages.findIndex(({ id }) => id === known?.id);
+  // Earlier steps give their reply another id, and the end of the conversation stays where it was.
+  if (origin < 0) origin = Math.max(0, messages.length - (known?.fromEnd ?? PAGE_MESSAGES));
+  const fromEnd = messages.length - origin;
+  const id = messages[origin]?.id;
+  if (known?.id !== id || known?.fromEnd !== fromEnd) setKnown({ id, fromEnd });
   const hasEarlier = origin + first * PAGE_MESSAGES > 0;
   useEffect(() => {
     if (!hasEarlier) return;

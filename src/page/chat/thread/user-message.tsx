@@ -2,6 +2,7 @@ import { FileText, ImageOff } from 'lucide-react';
 import { memo, useState } from 'react';
 import { type ChatImageSchema, imageDataUrl } from '../../../contracts/executions/attachments.js';
 import { shownPath } from '../../../contracts/file-name.js';
+import { withoutContext } from '../../shared/creation-messages.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
@@ -11,7 +12,8 @@ import { TextActions } from './text-actions.js';
 /** Its actions take no room: they stand in the space before the next message. */
 export const UserMessage = memo(({ message }: { message: ChatMessage }) => {
   useUiLocale();
-  const { text, images = [], files = [] } = message;
+  const { images = [], files = [] } = message;
+  const text = withoutContext(message.text);
   return (
     <article data-message tabIndex={-1} className="relative grid justify-items-end gap-2">
       {files.length > 0 && (

@@ -1,6 +1,7 @@
 import { AgentAvatar } from '../../shared/avatar/agent-avatar.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import { useConversation } from '../conversation.js';
+import { Failure } from './failure.js';
 
 const texts = {
   ask: {
@@ -29,6 +30,9 @@ export function Welcome() {
       </p>
       <h2 className="mt-1 text-xl font-semibold text-balance">{t(heading)}</h2>
       <p className="mt-2 text-md text-pretty text-ink-2">{t(copy)}</p>
+      <div className="mt-4 max-w-140 text-left empty:hidden">
+        <Failure />
+      </div>
     </div>
   );
 }

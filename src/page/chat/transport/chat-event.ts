@@ -4,7 +4,9 @@ import type { ExecutionOutcomeSchema, HandoffSchema } from '../../../contracts/e
 /** What happens in a turn. The last event is "completed" or "cancelled"; a failure is thrown instead. */
 export type ChatEvent =
   | Exclude<ExecutionEvent, { type: 'completed' | 'cancelled' | 'failed' }>
-  /** Always the first one. */
+  /** The agent is at other work, such as a scheduled task, and gets the message when that is done. */
+  | { type: 'waiting' }
+  /** Comes before all others but that one. */
   | { type: 'accepted'; outcome: ExecutionOutcomeSchema }
   /** All that the agent had written before the page joined its execution. */
   | { type: 'written'; executionId: string; text: string }

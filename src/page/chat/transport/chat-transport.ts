@@ -27,7 +27,7 @@ export interface ConversationHistory {
   readonly connectionIds?: readonly string[];
   /** Some content is missing or was cut. */
   readonly incomplete: boolean;
-  /** It is so long that its beginning was not read. */
+  /** It is so long that its beginning has not been read yet. */
   readonly hasEarlier: boolean;
 }
 
@@ -52,6 +52,11 @@ export interface ChatTransport {
     signal?: AbortSignal,
     onEnd?: (end: ConversationHistory) => void,
   ): Promise<ConversationHistory>;
+  /** Those of a long conversation that stand before this message. Nothing when another one is shown by now. */
+  loadEarlier(
+    target: ChatTarget,
+    messageId: string,
+  ): Promise<Pick<ConversationHistory, 'messages' | 'hasEarlier'> | undefined>;
   selectConversation(target: ChatTarget, sessionId: string): Promise<void>;
   newSession(target: ChatTarget): Promise<void>;
   /** Takes over a conversation that was chosen elsewhere; true when another one was known before. */

@@ -1,4 +1,6 @@
+import type { SessionPageSchema } from '../../../contracts/agents/sessions.js';
 import { ask, type Bridge } from '../../shared/bridge.js';
+import type { ChatMessage } from '../store/chat-message.js';
 import { ChatFailure } from './chat-failure.js';
 import type { ConversationHistory } from './chat-transport.js';
 import { RetainedResults } from './retained-results.js';
@@ -27,26 +29,49 @@ interface Options {
 }
 
 /** Reads a conversation as it is at one moment; of a long one, the end. */
-export async function readConversation(api: Bridge, agentId: string, options: Options): Promise<SavedConversation> {
+export const readConversation = (api: Bridge, agentId: string, options: Options): Promise<SavedConversation> =>
+  reading(api, agentId, options, (source) => readEnd(source, options));
+
+/** The messages before this one, as many as are read at once, and a conversation that knows them. */
+export const readEarlier = (api: Bridge, agentId: string, known: SavedConversation, id: string) =>
+  reading(api, agentId, { known }, (source) => readBefore(source, known, id));
+
+interface Source {
+  readonly read: ReadPage;
+  readonly results: RetainedResults;
+  /** Begins with what earlier attempts have read. */
+  readonly open: (first: SessionPageSchema) => Promise<{ transcript: Transcript; adopted: number }>;
+}
+
+async function reading<Answer>(
+  api: Bridge,
+  agentId: string,
+  { known, signal }: Options,
+  once: (source: Source) => Promise<Answer>,
+): Promise<Answer> {
   const deadline = performance.now() + LOAD_MS;
-  const wait = async <Answer>(request: () => Promise<Answer>): Promise<Answer> => {
-    options.signal?.throwIfAborted();
-    const answer = await inTime(request(), Math.min(REQUEST_MS, deadline - performance.now()));
-    options.signal?.throwIfAborted();
-    return answer;
+  const wait = async <Reply>(request: () => Promise<Reply>): Promise<Reply> => {
+    signal?.throwIfAborted();
+    const reply = await inTime(request(), Math.min(REQUEST_MS, deadline - performance.now()));
+    signal?.throwIfAborted();
+    return reply;
   };
   const read: ReadPage = (offset, expectedRevision) =>
     wait(() => ask(api, 'sessions.read', { agentId, offset, expectedRevision }));
   const results = new RetainedResults(
     (executionId, offset) => wait(() => ask(api, 'sessions.results', { agentId, executionId, offset })),
-    options.known?.results,
+    known?.results,
   );
-  let latest = options.known?.transcript;
+  let latest = known?.transcript;
+  const open = async (first: SessionPageSchema) => {
+    const transcript = new Transcript(read, first);
+    const adopted = latest ? await transcript.adopt(latest) : 0;
+    latest = transcript;
+    return { transcript, adopted };
+  };
   for (let attempt = 1; ; attempt++) {
     try {
-      return await readOnce(read, results, options, latest, (transcript) => {
-        latest = transcript;
-      });
+      return await once({ read, results, open });
     } catch (error) {
       // While an agent writes, each attempt goes on from the one before, until it is faster than the agent.
       const isLast = attempt >= ATTEMPTS && !latest?.isBeingWritten;
@@ -55,25 +80,17 @@ export async function readConversation(api: Bridge, agentId: string, options: Op
   }
 }
 
-async function readOnce(
-  read: ReadPage,
-  results: RetainedResults,
-  { known, onEnd }: Options,
-  earlier: Transcript | undefined,
-  begun: (transcript: Transcript) => void,
-): Promise<SavedConversation> {
+async function readEnd({ read, results, open }: Source, { known, onEnd }: Options): Promise<SavedConversation> {
   const first = await read(0);
   const { sessionId, revision, connectionIds } = first;
   if (known?.sessionId === sessionId && known.revision === revision) return known;
 
-  const transcript = new Transcript(read, first);
-  const adopted = earlier ? await transcript.adopt(earlier) : 0;
-  begun(transcript);
+  const { transcript, adopted } = await open(first);
   const end = await transcript.length(adopted);
   const conversationFrom = async (start: number): Promise<SavedConversation> => {
     const hasEarlier = start > 0;
     const messages = await transcript.messages(start, end);
-    const incomplete = hasEarlier || first.incomplete;
+    const { incomplete } = first;
     return { sessionId, revision, connectionIds, messages, hasEarlier, incomplete, transcript, results };
   };
   for (let pieces = FIRST_PIECES; onEnd && pieces < Math.min(end, MAX_PIECES); pieces *= 4) {
@@ -95,6 +112,17 @@ async function readOnce(
   const last = await read(0, revision);
   if (last.sessionId !== sessionId) throw new ChatFailure('Conversation changed while loading. Retry.');
   return conversation;
+}
+
+async function readBefore({ read, results, open }: Source, known: SavedConversation, id: string) {
+  const { transcript } = await open(await read(0));
+  const end = transcript.placeOf(id) ?? transcript.placeOf(known.messages[0]?.id) ?? 0;
+  let [start, messages] = [end, [] as ChatMessage[]];
+  while (start > 0 && !messages.length) {
+    start = Math.max(0, start - MAX_PIECES);
+    messages = await transcript.messages(start, end); // none, when they are all of one long answer
+  }
+  return { messages: await results.addTo(messages), hasEarlier: start > 0, known: { ...known, transcript, results } };
 }
 
 /** Nobody waits longer for an answer. One that comes later is ignored. */

@@ -1,7 +1,8 @@
 import { ask, type Bridge } from '../../shared/bridge.js';
 import type { ChatTransport } from './chat-transport.js';
-import { readConversation, type SavedConversation } from './conversation-reader.js';
+import { readConversation, readEarlier, type SavedConversation } from './conversation-reader.js';
 import { followExecution, outcomeOf, retainedText } from './execution-stream.js';
+import { whenFree } from './when-free.js';
 
 /** The conversation that the host has selected for an agent, as far as the page knows. */
 interface Session {
@@ -44,7 +45,9 @@ export function createDesktopTransport(api: Bridge, readiness: ChatTransport['re
         return outcome;
       };
       // A specialist may have begun before this window was opened.
-      yield* followExecution(api, agentId, begin, { signal, underWay: handoffFrom !== undefined });
+      const turn = () => followExecution(api, agentId, begin, { signal, underWay: handoffFrom !== undefined });
+      const isMessage = intent === 'conversation' && !handoffFrom;
+      yield* isMessage ? whenFree(api, agentId, turn, signal) : turn();
     },
 
     follow: (target, executionId, signal) =>
@@ -60,6 +63,15 @@ export function createDesktopTransport(api: Bridge, readiness: ChatTransport['re
       const conversation = await readConversation(api, id, { known, signal, onEnd });
       sessions.set(id, { id: conversation.sessionId, conversation });
       return conversation;
+    },
+
+    async loadEarlier({ id }, messageId) {
+      const session = sessions.get(id);
+      if (!session?.conversation) return undefined;
+      const { known, ...earlier } = await readEarlier(api, id, session.conversation, messageId);
+      if (sessions.get(id)?.conversation !== session.conversation) return undefined;
+      sessions.set(id, { ...session, conversation: known });
+      return earlier;
     },
 
     async selectConversation({ id }, sessionId) {

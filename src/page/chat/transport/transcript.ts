@@ -29,6 +29,12 @@ export class Transcript {
     return this.#pieces.get(offset);
   }
 
+  /** Where this message begins, if it has been read. */
+  placeOf(id: string | undefined): number | undefined {
+    const places = [...this.#pieces].flatMap(([offset, piece]) => (piece && piece.id === id ? offset : []));
+    return places.length ? Math.min(...places) : undefined;
+  }
+
   /** The messages between two places. One that begins before `start` is left out. */
   async messages(start: number, end: number): Promise<ChatMessage[]> {
     const pieces = await sideBySide(range(start, end), (offset) => this.piece(offset));

@@ -1,5 +1,6 @@
-import { Bot } from 'lucide-react';
-import { REMOVED_OUTPUT_GROUP } from '../../../contracts/outputs/output-listing.js';
+import { Bot, Files } from 'lucide-react';
+import { type OutputEntrySchema, REMOVED_OUTPUT_GROUP } from '../../../contracts/outputs/output-listing.js';
+import { Empty } from '../../shared/kit/empty.js';
 import { Skeleton } from '../../shared/kit/skeleton.js';
 import { t } from '../../shared/language/translate.js';
 import { useStore } from '../../shared/store.js';
@@ -11,9 +12,16 @@ import type { Group } from './read-listing.js';
 /** One card for each agent that has published files, and one for all others. */
 export function GroupCards({ view }: { view: OutputView }) {
   const agents = useFact((state) => state.agents);
-  const groups = useStore(view, (state) => state.groups);
+  const isComplete = useStore(view, (state) => state.isComplete);
   const error = useStore(view, (state) => state.error);
-  if (groups.length === 0) return error ? null : <Skeleton label={t('Loading output…')} rows={4} rowClass="h-13" />;
+  const hasOthers = useStore(view, ({ entries }) => entries.some(isOfNobody));
+  const all = useStore(view, (state) => state.groups);
+  const groups = all.filter((group) => group !== null || hasOthers || (error && !isComplete));
+  if (groups.length === 0) {
+    if (error) return null;
+    if (!isComplete) return <Skeleton label={t('Loading output…')} rows={4} rowClass="h-13" />;
+    return <Empty icon={Files} title={t('No files yet.')} hint={t('What agents publish is collected here.')} />;
+  }
   return (
     <ul className="grid grid-cols-[repeat(auto-fill,minmax(min(280px,100%),1fr))] gap-3 overflow-y-auto pb-6">
       {groups.map((group) => (
@@ -34,6 +42,10 @@ export function GroupCards({ view }: { view: OutputView }) {
     </ul>
   );
 }
+
+/** The host always names the group of these files. */
+const isOfNobody = ({ path, attribution }: OutputEntrySchema): boolean =>
+  !path.startsWith('removed/') && !attribution?.agentId;
 
 function aboutGroup(group: Group): string {
   if (group === REMOVED_OUTPUT_GROUP) return t('Retained files from removed agents');

@@ -1,4 +1,5 @@
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { splitBlocks } from '../../shared/markdown/blocks.js';
 import { Markdown } from '../../shared/markdown/markdown.js';
 
@@ -32,9 +33,14 @@ interface GrowingProps {
   children: (part: string) => ReactNode;
 }
 
-/** Draws the beginning, and each further part when somebody has come to the end of those before it. */
+/** Draws the beginning, each further part when somebody has come to the end of those before it, and all for paper. */
 function Growing({ parts, children }: GrowingProps) {
   const [count, setCount] = useState(1);
+  useEffect(() => {
+    const drawAll = () => flushSync(() => setCount(parts.length));
+    addEventListener('beforeprint', drawAll);
+    return () => removeEventListener('beforeprint', drawAll);
+  }, [parts]);
   const atEnd = (mark: HTMLElement | null) => {
     if (!mark) return;
     const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && setCount(count + 1));

@@ -3,7 +3,7 @@ import type { Bridge } from '../../shared/bridge.js';
 import { ForeignPictures } from '../../shared/images/foreign-pictures.js';
 import { t } from '../../shared/language/translate.js';
 import { usePart } from '../../shared/parts.js';
-import { SafeHtml } from '../../shared/safe-html.js';
+import { HtmlPage } from './html-page.js';
 import { LongMarkdown, LongPlainText } from './long-text.js';
 import { PreviewImage } from './preview-image.js';
 import { OFFICE_MIME, type Preview } from './read-preview.js';
@@ -28,14 +28,10 @@ export function PreviewContent({ api, preview, onFollowup }: Props) {
   if (mime === 'text/html') {
     return (
       <>
-        <p className="text-xs text-pretty text-ink-3">
+        <p className="text-xs text-pretty text-ink-3 print:hidden">
           {t('Static HTML preview. Web links open in your browser. Scripts and external resources are disabled.')}
         </p>
-        <SafeHtml
-          html={text}
-          title={t('HTML report preview')}
-          className="min-h-96 w-full flex-1 rounded-md border border-line"
-        />
+        <HtmlPage html={text} />
       </>
     );
   }

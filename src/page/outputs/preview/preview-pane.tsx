@@ -26,9 +26,13 @@ export function PreviewPane({ ref, api, path, view, expectedSha, actions, onFoll
   const { preview, error } = view;
   const isOther = expectedSha !== undefined && preview !== undefined && preview.sha256 !== expectedSha;
   return (
-    <section ref={ref} aria-label={t('File preview')} className="flex min-h-0 min-w-0 flex-1 flex-col gap-3">
+    <section
+      ref={ref}
+      aria-label={t('File preview')}
+      className="flex min-h-0 min-w-0 flex-1 flex-col gap-3 print:block"
+    >
       {path ? (
-        <header className="grid gap-1">
+        <header className="grid gap-1 print:hidden">
           <h2 className="font-medium wrap-anywhere">{shownPath(path)}</h2>
           {actions && <div className="-ml-2 flex flex-wrap items-center gap-1">{actions}</div>}
         </header>
@@ -46,7 +50,7 @@ export function PreviewPane({ ref, api, path, view, expectedSha, actions, onFoll
         <div
           // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
           tabIndex={0}
-          className="flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto -outline-offset-2 select-text"
+          className="flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto -outline-offset-2 select-text print:block print:overflow-visible"
         >
           <PreviewContent api={api} preview={preview} onFollowup={onFollowup} />
         </div>

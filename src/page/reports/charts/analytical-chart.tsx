@@ -39,6 +39,7 @@ export const AnalyticalChart = memo(({ chart, rows }: Props) => {
         <div
           ref={arrowKeys} // whoever listens for the focus within a drawing makes that part of it a stop of its own
           tabIndex={isDense ? 0 : undefined}
+          data-chart
           className="-mx-3 overflow-x-auto px-3 -outline-offset-2"
         >
           {/* biome-ignore lint/a11y/useSemanticElements: a drawing is no fieldset */}

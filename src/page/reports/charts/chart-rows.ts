@@ -25,14 +25,26 @@ export interface Point {
 
 /** Counts the rows of each category, or sums up their values, in the order in which the categories first occur. */
 export function pointsOf(rows: readonly Row[], { category, aggregate, value = '' }: Chart): Point[] {
-  const points = new Map<string, Point>();
+  const parts = new Map<string, { label: string; values: number[] }>();
   for (const { values } of rows) {
     const key = token(values[category]);
-    const point = points.get(key) ?? { label: cell(values[category]), value: 0 };
-    point.value += aggregate === 'count' ? 1 : Number(values[value]);
-    points.set(key, point);
+    const part = parts.get(key) ?? { label: cell(values[category]), values: [] };
+    part.values.push(aggregate === 'count' ? 1 : Number(values[value]));
+    parts.set(key, part);
   }
-  return [...points.values()];
+  return Array.from(parts.values(), ({ label, values }) => ({ label, value: sumOf(values) }));
+}
+
+/** As people add decimal numbers: 0.1 and 0.2 are 0.3. */
+export function sumOf(values: readonly number[]): number {
+  const decimals = values.reduce((most, value) => Math.max(most, decimalsOf(value)), 0);
+  const sum = values.reduce((total, value) => total + value, 0);
+  return Number(sum.toFixed(Math.min(decimals, 100)));
+}
+
+function decimalsOf(value: number): number {
+  const [, digits = '', exponent = 0] = /(?:\.(\d+))?(?:e(.+))?$/.exec(String(value)) ?? [];
+  return digits.length - Number(exponent);
 }
 
 /** From the lowest value to the highest, with zero between them or at one end. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Cell, Row } from '../tables/cell.js';
 import { chartGeometry } from './chart-geometry.js';
 import { chartLayout, ticksOf, yIn } from './chart-layout.js';
-import { type Chart, chartRowsInOrder, pointsOf, rangeOf } from './chart-rows.js';
+import { type Chart, chartRowsInOrder, pointsOf, rangeOf, sumOf } from './chart-rows.js';
 import { segmentsOf } from './donut.js';
 import { runPath } from './series-layer.js';
 
@@ -40,6 +40,15 @@ test('categories are counted or summed up as they first occur, and differ by mor
   ]);
   expect(rangeOf(sum)).toEqual({ min: -5, max: 12, scale: 17 });
   expect(rangeOf([{ label: 'A', value: 0 }]).scale).toBe(1);
+});
+
+test.each([
+  [[1234.56, 19.99, 128.13], 1382.68],
+  [[1e-7, 0.2], 0.2000001],
+  [[9_007_199_254_740_000, 991], Number.MAX_SAFE_INTEGER],
+  [[], 0],
+])('%j add up as on paper', (values, sum) => {
+  expect(sumOf(values)).toBe(sum);
 });
 
 test('a ring shares out what is positive, and uses its colours again', () => {

@@ -1,5 +1,5 @@
 import { Hints } from '../hints.js';
-import type { Point } from './chart-rows.js';
+import { type Point, sumOf } from './chart-rows.js';
 
 const palette = ['#2563eb', '#0891b2', '#16a34a', '#d97706', '#dc2626', '#7c3aed', '#db2777', '#4b5563'];
 const RADIUS = 54;
@@ -33,7 +33,7 @@ export function segmentsOf(points: readonly Point[]): Segment[] {
 
 export function Donut({ name, points }: { name: string; points: readonly Point[] }) {
   const segments = segmentsOf(points);
-  const sum = String(points.reduce((total, { value }) => total + value, 0));
+  const sum = String(sumOf(points.map(({ value }) => value)));
   const ring = { cx: 70, cy: 70, r: RADIUS, fill: 'none', strokeWidth: 18 };
   return (
     <div className="flex flex-wrap items-center gap-x-6 gap-y-3">
@@ -64,7 +64,7 @@ export function Donut({ name, points }: { name: string; points: readonly Point[]
           </text>
         </svg>
       </Hints>
-      <ul className="grid max-h-60 min-w-40 max-w-100 flex-1 gap-1 overflow-y-auto">
+      <ul className="grid max-h-60 min-w-40 max-w-100 flex-1 gap-1 overflow-y-auto print:max-h-none">
         {points.map(({ label, value }, index) => (
           <li key={index} className="flex items-baseline gap-2">
             <span

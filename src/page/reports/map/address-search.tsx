@@ -79,7 +79,7 @@ const Results = ({ places, onChoose }: { places: readonly Place[]; onChoose: (pl
         type="button"
         aria-label={t('Show {v0}: {v1}', { v0: place.label, v1: place.description })}
         onClick={() => onChoose(place)}
-        className="rounded-md border border-line px-3 py-1.5 text-left wrap-anywhere hover:bg-fill"
+        className="rounded-md border border-line px-3 py-1.5 text-start wrap-anywhere hover:bg-fill"
       >
         <span className="block font-semibold">{place.label}</span>
         <span className="block text-xs text-ink-2">{place.description}</span>

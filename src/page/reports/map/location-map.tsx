@@ -95,7 +95,7 @@ export function LocationMap({ title, locations }: PropsOf<'LocationMap'>) {
               setId(location.id);
               map.current?.panTo(location.id);
             }}
-            className="flex min-h-7 max-w-full items-center gap-1.5 rounded-full border border-line px-2.5 text-left -outline-offset-2 hover:bg-fill aria-pressed:border-accent-ink aria-pressed:bg-accent-soft"
+            className="flex min-h-7 max-w-full items-center gap-1.5 rounded-full border border-line px-2.5 text-start -outline-offset-2 hover:bg-fill aria-pressed:border-accent-ink aria-pressed:bg-accent-soft"
           >
             <span
               aria-hidden

@@ -8,7 +8,14 @@ const directions = {
   horizontal: 'flex flex-wrap *:min-w-0 *:grow *:basis-50 *:data-wide:basis-110',
   grid: 'grid',
 } as const;
-const columnClasses = ['', '', '@min-[601px]:grid-cols-2', '@min-[601px]:grid-cols-3', '@min-[601px]:grid-cols-4'];
+/** Charts of several series are cut where they are narrower than 480 pixels. */
+const columnClasses = [
+  '',
+  '',
+  '@min-[601px]:not-has-data-chart:grid-cols-2 @min-[1000px]:grid-cols-2',
+  '@min-[601px]:not-has-data-chart:grid-cols-3 @min-[1000px]:has-data-chart:grid-cols-2 @min-[1500px]:grid-cols-3',
+  '@min-[601px]:not-has-data-chart:grid-cols-4 @min-[1000px]:has-data-chart:grid-cols-2 @min-[2000px]:grid-cols-4',
+];
 
 export const Stack = ({
   direction = 'vertical',
@@ -36,7 +43,7 @@ export const ReportCard = ({ title, description, children }: PropsOf<'ReportCard
       className={classes(
         'grid min-w-0 grid-cols-1 content-start gap-4',
         depth === 0 && frame,
-        depth > 0 && 'border-l-2 border-line pl-4',
+        depth > 0 && 'border-s-2 border-line ps-4',
       )}
     >
       <header className="grid gap-1">

@@ -37,7 +37,7 @@ export function Callout({ title, text, tone }: PropsOf<'Callout'>) {
 export const Evidence = ({ label, reference, observedAt, note }: PropsOf<'Evidence'>) => (
   <aside
     aria-label={t('Evidence')}
-    className="grid min-w-0 content-start gap-1 border-l-2 border-line-mid py-0.5 pl-3 wrap-anywhere"
+    className="grid min-w-0 content-start gap-1 border-s-2 border-line-mid py-0.5 ps-3 wrap-anywhere"
   >
     <p className="font-semibold">{label}</p>
     <p className="whitespace-pre-wrap">

@@ -8,12 +8,12 @@ import type { PropsOf } from '../props-of.js';
 
 export const Timeline = ({ title, items }: PropsOf<'Timeline'>) => (
   <Panel name={title ?? t('Timeline')} title={title}>
-    <ol className="ml-1 border-l border-line-mid">
+    <ol className="ms-1 border-s border-line-mid">
       {items.map(({ time, title, description, status, badge }, index) => (
-        <li key={index} className="relative pb-4 pl-5 last:pb-0">
+        <li key={index} className="relative pb-4 ps-5 last:pb-0">
           <span
             aria-hidden
-            className="absolute top-1.5 -left-1.25 size-2.25 rounded-full border-2 border-line-strong bg-raised"
+            className="absolute top-1.5 -start-1.25 size-2.25 rounded-full border-2 border-line-strong bg-raised"
           />
           <p className="flex flex-wrap items-center gap-x-2 gap-y-1 text-xs text-ink-3">
             <span className="min-w-0 wrap-anywhere tabular-nums">{time}</span>
@@ -35,7 +35,7 @@ export const Accordion = ({ title, items }: PropsOf<'Accordion'>) => (
     <div ref={oneStop} className="divide-y divide-line rounded-md border border-line">
       {items.map(({ title, subtitle, badge, content, defaultOpen }, index) => (
         <Collapsible.Root key={index} defaultOpen={defaultOpen} data-row={index}>
-          <Collapsible.Trigger className="group flex min-h-9 w-full items-center gap-2 px-3 py-1.5 text-left -outline-offset-2 hover:bg-fill">
+          <Collapsible.Trigger className="group flex min-h-9 w-full items-center gap-2 px-3 py-1.5 text-start -outline-offset-2 hover:bg-fill">
             <DisclosureMark className="size-4 text-ink-3" />
             <span className="min-w-0 flex-1 wrap-anywhere">
               <span className="font-medium">{title}</span>
@@ -47,7 +47,7 @@ export const Accordion = ({ title, items }: PropsOf<'Accordion'>) => (
               </span>
             )}
           </Collapsible.Trigger>
-          <Collapsible.Content className="border-t border-line px-3 py-2.5 pl-9">
+          <Collapsible.Content className="border-t border-line px-3 py-2.5 ps-9">
             <p className="max-w-160 wrap-anywhere whitespace-pre-line text-ink-2">{content}</p>
           </Collapsible.Content>
         </Collapsible.Root>

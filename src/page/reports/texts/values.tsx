@@ -14,7 +14,7 @@ export function Metric({ label, value, unit, change, status }: PropsOf<'Metric'>
         <p className="min-w-0 grow basis-16 text-xs leading-5 font-medium wrap-anywhere text-ink-3">{label}</p>
         {status && <Badge>{status}</Badge>}
       </div>
-      <p className={classes('font-semibold wrap-anywhere tabular-nums', size)}>
+      <p className={classes('font-semibold wrap-anywhere tabular-nums [unicode-bidi:isolate]', size)}>
         {String(value)}
         {unit && <span className="text-lg font-normal text-ink-2"> {unit}</span>}
       </p>

@@ -7,6 +7,8 @@ import { Notice } from '../../shared/kit/notice.js';
 import { t } from '../../shared/language/translate.js';
 import { useAct } from '../../shared/use-act.js';
 import { useReading } from '../../shared/use-reading.js';
+import { useWithheldAccounts } from '../../shared/withheld-accounts.js';
+import { AgentChoice } from './agent-choice.js';
 import { type Access, canAllow, firstTicked, readAccess } from './read-access.js';
 
 interface Props {
@@ -36,6 +38,7 @@ export function ApplicationConnectionAccess({
 }: Props) {
   const { data, error: unread, refresh } = useReading(id, (signal) => readAccess(api, id, signal));
   const { busy, error, act } = useAct();
+  const isWithheld = useWithheldAccounts();
   const [edited, setEdited] = useState<{ of: Access; ticked: readonly string[] }>();
   const seen = data?.status.revision ?? revision;
   useEffect(() => {
@@ -104,6 +107,14 @@ export function ApplicationConnectionAccess({
         {grant ? t('Disallow') : t('Allow')}
       </Button>
       {(error || unread) && <Notice tone="bad">{error || unread}</Notice>}
+      {isWithheld && (
+        <Notice tone="warn">
+          {t(
+            'Your default model hears nothing of accounts: their data goes only to a model behind HTTPS. Choose another model for the Agents that shall use this account.',
+          )}
+        </Notice>
+      )}
+      {grant && <AgentChoice connectionId={id} />}
     </section>
   );
 }

@@ -26,7 +26,8 @@ export function DatabaseForm({ account }: { account: Account }) {
   const { api, isNew, saved, busy, perform } = account;
   const [draft, change] = useAccountDraft(saved, databaseDraftOf);
   const { engine, label, path, password } = draft;
-  const next = nextStep(saved, !isSame({ ...draft, label: label.trim() }, databaseDraftOf(saved)));
+  const edited = !isSame({ ...draft, label: label.trim() }, databaseDraftOf(saved));
+  const next = nextStep(saved, edited);
 
   const check = () => {
     const faults = databaseFaults(draft);
@@ -115,6 +116,7 @@ export function DatabaseForm({ account }: { account: Account }) {
           <DatabaseServer draft={draft} onChange={change} isNew={isNew} disabled={!!busy} />
         )}
         <AccountButtons account={account} next={next} onTest={test} onRead={read} />
+        {saved && edited && <p className="text-ink-2">{t('Tests use the saved settings. Save yours first.')}</p>}
       </Form>
       {saved && (
         <>

@@ -1,9 +1,12 @@
+import { useEffect, useState } from 'react';
 import { ask } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
 import { Fact, Facts } from '../../shared/kit/facts.js';
+import { Notice } from '../../shared/kit/notice.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import type { Data } from '../../shared/operations.js';
 import { asSent } from '../shared/as-sent.js';
+import { localTime } from '../shared/local-time.js';
 import type { Account } from './use-account.js';
 
 const lost = phrase('Mail operation failed.');
@@ -24,9 +27,15 @@ interface Props {
 /** Shows the user what an agent would send, exactly as it would go out. Only the user sends it. */
 export function OutgoingMail({ account, id, message, onMessage, disabled }: Props) {
   const { api, busy, perform } = account;
+  const [doubtful, setDoubtful] = useState<Data<'mail.drafts'>['doubtful']>();
   const canSend = !disabled && message?.state === 'prepared';
+  useEffect(() => {
+    const nothing = () => {}; // who may not send has nothing in doubt
+    ask(api, 'mail.drafts', { id }).then((reply) => setDoubtful(reply.doubtful), nothing);
+  }, [api, id]);
   const read = async () => {
-    const { drafts } = await ask(api, 'mail.drafts', { id });
+    const { drafts, doubtful } = await ask(api, 'mail.drafts', { id });
+    setDoubtful(doubtful);
     onMessage(drafts[0]);
     return drafts[0] ? undefined : phrase('No current mail draft.');
   };
@@ -50,6 +59,14 @@ export function OutgoingMail({ account, id, message, onMessage, disabled }: Prop
       className="grid justify-items-start gap-3 border-t border-line pt-4"
     >
       <h3 className="font-semibold">{t('Review outgoing mail')}</h3>
+      {doubtful?.map(({ draftId, to, startedAt }) => (
+        <Notice key={draftId} tone="warn">
+          {t(
+            'An email to {people} was being sent at {time}, and its server never confirmed it. It may have gone out: look into your Sent folder or ask the recipients before you send it again.',
+            { people: to.join(', '), time: localTime(startedAt) },
+          )}
+        </Notice>
+      ))}
       <p className="text-pretty text-ink-2">
         {t(
           'Ask an Agent with mail.send access to prepare a message, then refresh here. Only the latest draft is shown. Drafts expire after 30 minutes or app restart.',

@@ -27,6 +27,13 @@ export function Overview() {
 
   return (
     <div ref={list} className="grid gap-4">
+      {saved?.accounts.length === 0 && (
+        <p className="max-w-160 text-pretty text-ink-2">
+          {t(
+            'Nothing is connected yet. You can also simply tell the assistant in Chat which program or web service you want to use: it prepares the connection with you.',
+          )}
+        </p>
+      )}
       <ConnectionCreationRequests
         api={view.api}
         onOpen={({ id }) => view.openSetup(id)}

@@ -19,6 +19,9 @@ interface Props {
 }
 type Change = Data<'connections.changes.execute'>;
 
+/** Agents propose changes while the user is here. */
+const LOOK_MS = 5_000;
+
 /** A change can change the account too, which begins this view anew. */
 const executions: LastingStores<Acting> = new Map();
 
@@ -33,7 +36,7 @@ function Review({ api, connectionId }: Props) {
     data: changes,
     error: unread,
     refresh,
-  } = useReading(connectionId, (signal) => readChanges(api, connectionId, signal));
+  } = useReading(connectionId, (signal) => readChanges(api, connectionId, signal), LOOK_MS);
   const store = useLastingStore(executions, connectionId, () => ({ busy: undefined, error: '' }));
   const { busy, error } = useStore(store, (state) => state);
   const [isAsked, setAsked] = useState(false);

@@ -1,5 +1,6 @@
 import { type ReactNode, use, useEffect } from 'react';
 import { type ChatView, isWorking } from '../../shared/chat-store.js';
+import { creationMessages, isAsked, writtenText } from '../../shared/creation-messages.js';
 import { Button } from '../../shared/kit/button.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
 import { Notice } from '../../shared/kit/notice.js';
@@ -8,7 +9,6 @@ import { type ConnectionAssistant as Assistant, ConnectionAssistantContext } fro
 import { useStore } from '../../shared/store.js';
 import { useFact } from '../../shared/workspace.js';
 import { Failed, Working } from './assistant-status.js';
-import { creationMessages, isAsked, writtenText } from './creation-messages.js';
 import { EarlierMessages } from './earlier-messages.js';
 import type { Creation } from './journey-facts.js';
 import { ReplyForm } from './reply-form.js';

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
+import { creationMarker } from '../../shared/creation-messages.js';
 import { Button } from '../../shared/kit/button.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
 import { Section } from '../../shared/kit/section.js';
 import { t } from '../../shared/language/translate.js';
 import { useAssistantChat } from './assistant-chat.js';
-import { creationMarker } from './creation-messages.js';
 import { useJourney } from './journey-context.js';
 
 const REQUEST = 'Please add the missing operations';

@@ -1,6 +1,6 @@
+import { CONTINUE } from '../../shared/creation-messages.js';
 import { Button } from '../../shared/kit/button.js';
 import { t } from '../../shared/language/translate.js';
-import { CONTINUE } from './creation-messages.js';
 import { useJourney } from './journey-context.js';
 import type { Creation } from './journey-facts.js';
 

@@ -1,6 +1,6 @@
 import { type ChatStore, isBusy } from '../../shared/chat-store.js';
+import { requestText } from '../../shared/creation-messages.js';
 import type { ConnectionAssistant } from '../../shared/screen-navigation.js';
-import { requestText } from './creation-messages.js';
 import type { Creation } from './journey-facts.js';
 
 /**

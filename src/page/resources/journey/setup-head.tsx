@@ -1,5 +1,6 @@
 import { ArrowLeft, CircleCheck, CirclePause, CircleX, type LucideIcon, Save } from 'lucide-react';
 import { isWorking } from '../../shared/chat-store.js';
+import { isAsked } from '../../shared/creation-messages.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { Button } from '../../shared/kit/button.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
@@ -9,7 +10,6 @@ import { Step, Steps } from '../../shared/kit/steps.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import { useStore } from '../../shared/store.js';
 import { useAssistantChat } from './assistant-chat.js';
-import { isAsked } from './creation-messages.js';
 import { useJourney } from './journey-context.js';
 import { finishedSteps } from './journey-progress.js';
 

@@ -1,12 +1,12 @@
 import { memo } from 'react';
 import type { ChatViewMessage } from '../../shared/chat-store.js';
+import { shownText } from '../../shared/creation-messages.js';
 import { Boundary } from '../../shared/kit/boundary.js';
 import { classes } from '../../shared/kit/classes.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
 import { LinksLead } from '../../shared/markdown/external-link.js';
 import { Markdown } from '../../shared/markdown/markdown.js';
-import { shownText } from './creation-messages.js';
 
 interface Props {
   message: ChatViewMessage;

@@ -1,7 +1,7 @@
 import { ask, type Bridge, HostRefusal } from '../../shared/bridge.js';
+import { VERIFY } from '../../shared/creation-messages.js';
 import type { Data } from '../../shared/operations.js';
 import { pagesOf } from '../../shared/read-pages.js';
-import { VERIFY } from './creation-messages.js';
 import type { SetupView } from './journey-facts.js';
 
 export type TrialRun = Data<'execution.list'>['executions'][number];
@@ -25,14 +25,33 @@ export async function readTrialResult(api: Bridge, executionId: string): Promise
 }
 
 /** The user accepts what the run has answered. The host has its own look at what the run did. */
-export async function confirmTrial(api: Bridge, { id, revision }: SetupView['setup'], executionId: string) {
+export async function confirmTrial(
+  api: Bridge,
+  { id, revision, connectionId }: SetupView['setup'],
+  executionId: string,
+) {
   const decision = { id, expectedRevision: revision, action: 'confirm-result', executionId } as const;
   const answer = await api.invoke('connections.setup.update', decision);
   if (answer.ok) return;
   if (answer.error.code !== 'INVALID_REQUEST') throw new HostRefusal(answer.error);
+  const waiting = await proposedChange(api, connectionId);
+  if (waiting) {
+    throw new Error(
+      `The task also makes a change, which waits for you: “${waiting.purpose}”. Carry out the proposed change below first, then confirm the result.`,
+    );
+  }
   throw new Error(
     'This run did not read what the task needs through the connection. Test again, then review the new result.',
   );
+}
+
+/** A write is proved by carrying it out, which only the user does. */
+async function proposedChange(api: Bridge, connectionId: string) {
+  for await (const { changes } of pagesOf(api, 'connections.changes.list', { connectionId })) {
+    const waiting = changes.find(({ state }) => state === 'prepared');
+    if (waiting) return waiting;
+  }
+  return undefined;
 }
 
 /** The target is the user's text, and stays a text whatever stands in it. */

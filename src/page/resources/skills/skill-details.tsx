@@ -1,5 +1,7 @@
+import { useState } from 'react';
 import { Badge } from '../../shared/kit/badge.js';
 import { Button } from '../../shared/kit/button.js';
+import { Confirm } from '../../shared/kit/confirm.js';
 import { Dialog, DialogFooter } from '../../shared/kit/dialog.js';
 import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
 import { Names } from '../../shared/kit/names.js';
@@ -22,6 +24,7 @@ export function SkillDetails({ desk, skill }: Props) {
   const { credentials, workflow, content, busy } = useStore(desk, (state) => state);
   const { id, lastTest, versions, usedBy } = skill;
   const { version, description, source = '', files = 0 } = latestOf(skill) ?? {};
+  const [isRemoving, setRemoving] = useState(false);
   const close = () => desk.select(undefined);
   return (
     <Dialog
@@ -66,10 +69,23 @@ export function SkillDetails({ desk, skill }: Props) {
           <Button look="line" size="md" busy={busy} onClick={() => desk.beginUpdate(skill)}>
             {t('Import update')}
           </Button>
-          <Button look="risky" size="md" busy={busy} onClick={() => void desk.remove(skill)}>
+          <Button look="risky" size="md" busy={busy} onClick={() => setRemoving(true)}>
             {t('Remove')}
           </Button>
         </div>
+        {isRemoving && (
+          <Confirm
+            title={t('Remove this skill?')}
+            act={t('Remove skill')}
+            acting={t('Removing…')}
+            onConfirm={() => desk.remove(skill)}
+            onClose={() => setRemoving(false)}
+          >
+            {usedBy.length > 0
+              ? t('Agents that use it lose it. Its credentials stay.')
+              : t('No Agent uses it. Its credentials stay.')}
+          </Confirm>
+        )}
         {workflow ? <WorkflowCard desk={desk} isAlone /> : <ActionNotes desk={desk} />}
         {content?.id === id && <SkillContentView desk={desk} />}
       </FocusKeeper>

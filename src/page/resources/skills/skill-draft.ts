@@ -2,7 +2,7 @@ import { fitsBorder } from '../../../contracts/request.js';
 import { type SkillCreationMethodSchema, USER_LOGIN_CREDENTIAL_ID } from '../../../contracts/skills/skills.js';
 import type { Input } from '../../shared/operations.js';
 import { creationMethods } from './creation-methods.js';
-import { type Credential, type LibrarySkill, latestOf, methodOf } from './library-skill.js';
+import { type Credential, type LibrarySkill, latestOf, methodOf, nameOf } from './library-skill.js';
 
 /** What the user has entered about a skill to be made. */
 export interface SkillDraft {
@@ -32,6 +32,7 @@ export const emptied = ({ method, credentialId }: SkillDraft): SkillDraft => ({ 
 export const draftOfUpdate = (draft: SkillDraft, skill: LibrarySkill): SkillDraft => ({
   ...draft,
   method: methodOf(skill),
+  name: nameOf(skill),
   source: latestOf(skill)?.source ?? '',
   credentialId: skill.credentialId ?? '',
 });

@@ -24,7 +24,7 @@ export function Checkbox({ onChange, hint, fixed, disabled, children, ...rest }:
         {children}
       </label>
       {hint && (
-        <p id={about} className="pl-6 text-xs text-pretty text-ink-3">
+        <p id={about} className="ps-6 text-xs text-pretty text-ink-3">
           {hint}
         </p>
       )}

@@ -30,11 +30,11 @@ export function Disclosure({ title, open = false, onOpen, children }: Props) {
       onOpenChange={onOpen ?? ((chosen) => setChoice({ of: open, open: chosen }))}
       className="grid gap-2"
     >
-      <Radix.Trigger className="group -ml-1 flex min-h-6 items-center gap-1 justify-self-start rounded-md text-left font-medium text-ink-2 hover:text-ink">
+      <Radix.Trigger className="group -ms-1 flex min-h-6 items-center gap-1 justify-self-start rounded-md text-start font-medium text-ink-2 hover:text-ink">
         <DisclosureMark className="size-4" />
         {title}
       </Radix.Trigger>
-      <Radix.Content ref={open ? undefined : intoView} className="scroll-mt-8 pl-4">
+      <Radix.Content ref={open ? undefined : intoView} className="scroll-mt-8 ps-4">
         {children}
       </Radix.Content>
     </Radix.Root>

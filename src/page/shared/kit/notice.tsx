@@ -22,7 +22,7 @@ export function Notice({ tone, children, actions }: Props) {
   return (
     <div
       role={tone === 'bad' ? 'alert' : 'status'}
-      className={classes('flex min-h-9 items-start gap-2 rounded-md py-1 pl-3', actions ? 'pr-1' : 'pr-3', look)}
+      className={classes('flex min-h-9 items-start gap-2 rounded-md py-1 ps-3', actions ? 'pe-1' : 'pe-3', look)}
     >
       <Icon aria-hidden className="mt-1.5 size-4 shrink-0" strokeWidth={1.75} />
       <p className="min-w-0 flex-1 py-1 text-pretty wrap-anywhere">{children}</p>

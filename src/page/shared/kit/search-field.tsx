@@ -12,13 +12,13 @@ interface Props {
 }
 
 export const SearchField = ({ label, placeholder = t('Search…'), value, onChange }: Props) => (
-  <div className="relative min-w-48 flex-1">
-    <Search aria-hidden className="pointer-events-none absolute top-2 left-2.5 size-4 text-ink-3" strokeWidth={1.75} />
+  <div className="relative min-w-48 flex-1 max-[640px]:order-last max-[640px]:basis-full">
+    <Search aria-hidden className="pointer-events-none absolute top-2 start-2.5 size-4 text-ink-3" strokeWidth={1.75} />
     <TextField
       type="search"
       aria-label={label}
       placeholder={placeholder}
-      className="pl-8"
+      className="ps-8"
       value={value}
       onChange={({ target }) => onChange(target.value)}
     />

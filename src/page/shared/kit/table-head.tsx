@@ -36,7 +36,7 @@ export const TableHead = <Row,>({ label, columns, sort }: Props<Row>) => (
           aria-sort={column.sorts ? orderOf(column.id, sort) : undefined}
           className={classes(
             'h-8 border-b border-line px-3 text-xs font-medium text-ink-3',
-            column.align ? 'text-right' : 'text-left',
+            column.align ? 'text-end' : 'text-start',
           )}
         >
           {column.head ?? (column.sorts && sort ? <Sorter table={label} column={column} sort={sort} /> : column.label)}

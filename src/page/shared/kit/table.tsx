@@ -97,7 +97,7 @@ const TableRow = memo(function TableRow<Row>({ index, row, columns, onOpen, isCu
       {columns.map(({ id, align, cell }) => (
         <td
           key={id}
-          className={classes('border-b border-line px-3 py-1.5 wrap-anywhere', align && 'text-right tabular-nums')}
+          className={classes('border-b border-line px-3 py-1.5 wrap-anywhere', align && 'text-end tabular-nums')}
         >
           {cell(row)}
         </td>

@@ -9,6 +9,7 @@ import { dropJoiners, easeEmphasis } from './emphasis.js';
 import { ExternalLink } from './external-link.js';
 import { MarkdownImage } from './markdown-image.js';
 import { PlainText } from './plain-text.js';
+import { chooseSides } from './sides.js';
 import { nameTasks } from './tasks.js';
 import { finishBlock } from './unfinished.js';
 
@@ -41,8 +42,8 @@ const Block = memo(({ text, isGrowing }: Props) => {
 });
 
 const remarkPlugins = [remarkGfm];
-const finishedPlugins = [dropJoiners, nameTasks];
-const growingPlugins = [dropJoiners, nameTasks, addCaret];
+const finishedPlugins = [dropJoiners, nameTasks, chooseSides];
+const growingPlugins = [...finishedPlugins, addCaret];
 
 /** Links and images judge their addresses themselves. */
 const keepAddress = (address: string): string => address;
@@ -51,9 +52,9 @@ const components: Options['components'] = {
   a: ({ href, children }) => <ExternalLink href={href}>{children}</ExternalLink>,
   img: ({ src, alt }) => <MarkdownImage src={src} alt={alt} />,
   pre: ({ children }) => <CodeBlock>{children}</CodeBlock>,
-  table: ({ children }) => (
+  table: ({ children, dir }) => (
     <div className="overflow-x-auto">
-      <table>{children}</table>
+      <table dir={dir}>{children}</table>
     </div>
   ),
 };

@@ -15,7 +15,7 @@ interface Props {
 
 /** Shows what an agent has written. */
 export const Markdown = ({ text, isGrowing = false }: Props) => (
-  <div className="markdown">
+  <div className="markdown" dir="auto">
     <Boundary instead={<PlainText text={text} />}>
       <Suspense fallback={<p className="invisible whitespace-pre-wrap">{text}</p>}>
         <FormattedText text={text} isGrowing={isGrowing} />

@@ -1,4 +1,5 @@
 import { createContext } from 'react';
+import { recall, remember } from '../remember.js';
 
 /** What was edited, and of which saved value. */
 export interface Edit {
@@ -13,8 +14,8 @@ interface Kept {
 }
 
 /**
- * What was edited in a settings dialog and neither saved nor given up. The page ends when its window is closed, which to
- * the user only hides it: the next page takes it up again. No place for secrets.
+ * What was edited in a settings dialog and neither saved nor given up: the next page takes it up again. No place for
+ * secrets.
  */
 export class KeptEdits {
   readonly #key: string;
@@ -59,12 +60,7 @@ export class KeptEdits {
 
   #write(): void {
     const kept: Kept = { category: this.#category, edits: [...this.#edits] };
-    try {
-      if (this.#edits.size) localStorage.setItem(this.#key, JSON.stringify(kept));
-      else localStorage.removeItem(this.#key);
-    } catch {
-      // a closed or full storage: edits last as long as the window
-    }
+    remember(this.#key, this.#edits.size ? kept : undefined);
   }
 }
 
@@ -76,10 +72,4 @@ export const KeptEditsContext = createContext<KeptEdits | undefined>(undefined);
 
 const keyOf = (dialog: string): string => `settings-edits:${dialog}`;
 
-function read(key: string): Kept {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? '') as Kept;
-  } catch {
-    return { edits: [] }; // closed, or nothing that this page has written
-  }
-}
+const read = (key: string): Kept => recall<Kept>(key) ?? { edits: [] };

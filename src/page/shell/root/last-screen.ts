@@ -1,12 +1,16 @@
+import type { ChatTarget } from '../../shared/chat-target.js';
+import { recall, remember } from '../../shared/remember.js';
 import { hasKeptEdits } from '../../shared/settings/kept-edits.js';
 import type { Store } from '../../shared/store.js';
 import { targetOf, workspaceOf } from '../../shared/workspace.js';
 import type { RootState } from './state.js';
 
+type Screen = Pick<RootState, 'tab'> & { selected: ChatTarget | undefined };
+
 /** With what is known of the agent: the next page can show its conversation before it has read the agents. */
-const textOf = (state: Readonly<RootState>): string => {
+const screenOf = (state: Readonly<RootState>): Screen => {
   const { tab, selected } = state;
-  return JSON.stringify({ tab, selected: selected && targetOf(state, selected) });
+  return { tab, selected: selected ? targetOf(state, selected) : undefined };
 };
 
 const keyOf = (settings: RootState['settings']): string => `last-screen:${workspaceOf(settings) ?? ''}`;
@@ -16,17 +20,14 @@ const keyOf = (settings: RootState['settings']): string => `last-screen:${worksp
  * Gives what ends the keeping.
  */
 export function keepScreen(store: Store<RootState>): () => void {
-  let kept = textOf(store.state);
+  let kept = screenOf(store.state);
   return store.subscribe(() => {
     const { settings, tab } = store.state;
-    const screen = textOf(store.state);
-    if (!settings || tab === 'configuration' || screen === kept) return; // the configuration lies above the screen
+    const screen = screenOf(store.state);
+    const isSame = screen.tab === kept.tab && screen.selected === kept.selected;
+    if (!settings || tab === 'configuration' || isSame) return; // the configuration lies above the screen
     kept = screen;
-    try {
-      localStorage.setItem(keyOf(settings), screen);
-    } catch {
-      // a closed or full storage: the next page opens at its beginning
-    }
+    remember(keyOf(settings), screen);
   });
 }
 
@@ -35,11 +36,7 @@ export function keepScreen(store: Store<RootState>): () => void {
  * screen when the agents are read.
  */
 export function lastScreen(settings: RootState['settings']): Partial<RootState> {
-  try {
-    const { selected, ...screen } = JSON.parse(localStorage.getItem(keyOf(settings)) ?? '{}');
-    const isConfiguring = hasKeptEdits('configuration') && { tab: 'configuration' };
-    return { ...screen, selected: selected?.id, remembered: selected, ...isConfiguring };
-  } catch {
-    return {}; // closed, or nothing that this page has written
-  }
+  const { selected, ...screen } = recall<Screen>(keyOf(settings)) ?? {};
+  const isConfiguring = hasKeptEdits('configuration') && ({ tab: 'configuration' } as const);
+  return { ...screen, selected: selected?.id, remembered: selected, ...isConfiguring };
 }

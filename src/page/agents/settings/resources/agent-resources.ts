@@ -66,14 +66,17 @@ export const edits = {
   skillVersion: (id: string, version: string) =>
     select(({ skills }) => ({ skills: skills.map((skill) => (skill.id === id ? { id, version } : skill)) })),
 
-  /** With all that it can do. */
-  account: ({ id, capabilities }: Account, isWanted: boolean) =>
-    select(({ connections }) => ({
+  /** With what the user has allowed of it, or all that it can do as long as nothing is. */
+  account: ({ id, capabilities: offered }: Account, isWanted: boolean) => {
+    const allowed = offered.filter((capability) => capability.allowed);
+    const capabilities = (allowed.length > 0 ? allowed : offered).map((capability) => capability.id);
+    return select(({ connections }) => ({
       connections: [
         ...connections.filter(({ connectionId }) => connectionId !== id),
-        ...(isWanted ? [{ connectionId: id, capabilities: capabilities.map((capability) => capability.id) }] : []),
+        ...(isWanted ? [{ connectionId: id, capabilities }] : []),
       ],
-    })),
+    }));
+  },
   /** An account that may do nothing is none. */
   capability: (connectionId: string, capability: string, isWanted: boolean) =>
     select(({ connections }) => ({

@@ -119,4 +119,31 @@ export const accounts = {
   'The outcome is uncertain. Check the service before making another attempt.':
     '結果尚不確定。請先檢查該服務，再進行下一次嘗試。',
   'Provider receipt:': '服務提供者的回執：',
+
+  'Connect {label}': '連接 {label}',
+  'Not now': '暫時不要',
+  'The model of this conversation hears nothing of them: data of accounts goes only to a model behind HTTPS. Choose another model for tasks that need an account.':
+    '此對話的模型無法取得這些帳號的資料：帳號資料只會傳送給使用 HTTPS 的模型。需要帳號的工作請選擇其他模型。',
+  'uses this account': '使用此帳號',
+  'Which Agent shall use it?': '要讓哪個代理程式使用？',
+  'Open the settings of…': '開啟設定…',
+  'Your default model hears nothing of accounts: their data goes only to a model behind HTTPS. Choose another model for the Agents that shall use this account.':
+    '您的預設模型無法取得帳號資料：這些資料只會傳送給使用 HTTPS 的模型。請為要使用此帳號的代理程式選擇其他模型。',
+  'The server refused the username or the password. Check both, then save and test again.':
+    '伺服器拒絕了使用者名稱或密碼。請檢查兩者，儲存後再測試一次。',
+  "The server's certificate is not trusted. Check the host, or enter the CA certificate of your administrator.":
+    '伺服器的憑證不受信任。請檢查主機，或輸入管理員提供的 CA 憑證。',
+  'The server does not offer an encrypted connection here. Check port and TLS.':
+    '伺服器在此不提供加密連線。請檢查連接埠與 TLS。',
+  'There is no server of this name. Check the host.': '找不到此名稱的伺服器。請檢查主機。',
+  'No database server answers there. Check host and port, and whether it is running.':
+    '該處沒有資料庫伺服器回應。請檢查主機與連接埠，以及伺服器是否正在執行。',
+  'The server has no database of this name. Check the database.': '伺服器上沒有此名稱的資料庫。請檢查資料庫。',
+  'The connection failed. Check host, port, database, username, password and TLS.':
+    '連線失敗。請檢查主機、連接埠、資料庫、使用者名稱、密碼與 TLS。',
+  'Tests use the saved settings. Save yours first.': '測試會使用已儲存的設定。請先儲存您的變更。',
+  'An email to {people} was being sent at {time}, and its server never confirmed it. It may have gone out: look into your Sent folder or ask the recipients before you send it again.':
+    '寄給 {people} 的郵件於 {time} 傳送時，伺服器未曾確認。郵件可能已經寄出：再次傳送前，請查看您的寄件備份或詢問收件者。',
+  'Nothing is connected yet. You can also simply tell the assistant in Chat which program or web service you want to use: it prepares the connection with you.':
+    '目前尚未連接任何服務。您也可以直接在聊天中告訴助理想使用的程式或網路服務，助理會與您一起準備連線。',
 };

@@ -30,6 +30,8 @@ export const activity = {
   'Next attempt at {time}: {reason}': '將於 {time} 再試一次：{reason}',
   'Thinking…': '思考中…',
   'Writing response…': '正在撰寫回覆…',
+  'At a scheduled task': '正在執行排程任務',
+  'Waiting until the agent has finished another task…': '正在等待代理程式完成另一項任務…',
   'Waiting for the agent…': '正在等待代理程式…',
   'Starting a new session…': '正在開始新對話…',
   'Reading selected files…': '正在讀取所選檔案…',

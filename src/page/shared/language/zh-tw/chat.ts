@@ -27,6 +27,8 @@ export const chat = {
   'Ask a question or describe the next task.': '提出問題，或描述下一項任務。',
 
   Conversation: '對話內容',
+  'Show earlier messages': '顯示較早的訊息',
+  'Loading earlier messages…': '正在載入較早的訊息…',
   'Loading conversation…': '正在載入對話…',
   'Execution process': '執行過程',
   'Model thinking': '模型思考',

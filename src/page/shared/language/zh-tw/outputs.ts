@@ -36,6 +36,8 @@ export const outputs = {
   'Remove {v0} files from {v1}, including all folders and files hidden by filters. Shared files will also disappear from other Agent views. Backups are retained.':
     '將從「{v1}」移除 {v0} 個檔案，包括所有資料夾以及被篩選條件隱藏的檔案。共用檔案也會從其他代理程式的檢視中消失。備份會保留。',
   'Cleaning…': '正在清除…',
+  'No files yet.': '尚無檔案。',
+  'What agents publish is collected here.': '代理程式發布的成果會集中在這裡。',
   'No outputs to clean.': '沒有可清除的成果。',
   'Could not inspect outputs.': '無法檢查成果。',
   'Could not clean outputs.': '無法清除成果。',

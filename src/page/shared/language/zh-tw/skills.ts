@@ -141,4 +141,9 @@ export const skills = {
   'Saved credentials': '已儲存的憑證',
   'Save credential': '儲存憑證',
   Login: '登入',
+
+  'Remove this skill?': '要移除此技能嗎？',
+  'Remove skill': '移除技能',
+  'Agents that use it lose it. Its credentials stay.': '使用此技能的代理程式將失去它。其憑證會保留。',
+  'No Agent uses it. Its credentials stay.': '沒有代理程式使用此技能。其憑證會保留。',
 };

@@ -1,4 +1,4 @@
-import type { ChatViewMessage } from '../../shared/chat-store.js';
+import type { ChatViewMessage } from './chat-store.js';
 
 type Message = Pick<ChatViewMessage, 'role' | 'text' | 'activity'>;
 
@@ -40,6 +40,10 @@ export function writtenText(text: string): string {
 
 export const CONTINUE = 'Continue this saved setup.';
 export const VERIFY = 'Verify this connection using the saved task: ';
+
+/** The same for a conversation that is about other things too. */
+export const withoutContext = (text: string): string =>
+  /^\[Connection setup [^\]\n]+\]\n/.test(text) ? shownText({ role: 'user', text }) : text;
 
 /** In Markdown, where another line by itself goes on with the paragraph. */
 const HARD_BREAK = '  \n';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { partialTrial, trialMessage } from '../resources/journey/trial-runs.js';
 import { creationMessages, requestText, shownText, writtenText } from './creation-messages.js';
-import { partialTrial, trialMessage } from './trial-runs.js';
 
 const user = (text: string) => ({ role: 'user', text }) as const;
 const assistant = (text: string) => ({ role: 'assistant', text }) as const;

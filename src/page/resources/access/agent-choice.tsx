@@ -1,0 +1,46 @@
+import { agentName } from '../../shared/avatar/agent-texts.js';
+import { Field } from '../../shared/kit/field.js';
+import { LongSelect } from '../../shared/kit/long-select.js';
+import { Notice } from '../../shared/kit/notice.js';
+import { Select } from '../../shared/kit/select.js';
+import { t } from '../../shared/language/translate.js';
+import { useScreenNavigation } from '../../shared/screen-navigation.js';
+import { useAct } from '../../shared/use-act.js';
+import { useFact } from '../../shared/workspace.js';
+
+/** From here on, only the browser's own list opens quickly. */
+const MANY = 100;
+
+/** Leads from an allowed account to the agents that shall use it: each has it in its own settings. */
+export function AgentChoice({ connectionId }: { connectionId: string }) {
+  const open = useScreenNavigation()?.openAgentSettings;
+  return open && <Choice connectionId={connectionId} open={open} />;
+}
+
+function Choice({ connectionId, open }: { connectionId: string; open: (agentId: string) => Promise<void> }) {
+  const agents = useFact((state) => state.agents);
+  const { busy, error, act } = useAct();
+  const Choice = agents.length > MANY ? LongSelect : Select;
+  const choices = agents
+    .filter(({ kind, archived }) => kind === 'agent' && !archived)
+    .map((agent) => ({
+      value: agent.id,
+      label: agent.allowedConnectionIds.includes(connectionId)
+        ? `${agentName(agent)} · ${t('uses this account')}`
+        : agentName(agent),
+    }));
+  if (choices.length === 0) return null;
+  return (
+    <div className="grid w-full max-w-100 gap-2">
+      <Field label={t('Which Agent shall use it?')}>
+        <Choice
+          value=""
+          busy={busy}
+          onChange={(agentId) => agentId && act('opening', () => open(agentId), t('Could not open Agent settings.'))}
+          choices={[{ value: '', label: t('Open the settings of…') }, ...choices]}
+        />
+      </Field>
+      {error && <Notice tone="bad">{error}</Notice>}
+    </div>
+  );
+}
