@@ -32,6 +32,7 @@ export type ReadObstacle =
   | 'connection-changed'
   | 'too-large'
   | 'unreachable'
+  | 'gone'
   | 'cancelled'
   | 'client-not-configured'
   | 'invalid-response'

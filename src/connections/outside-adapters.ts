@@ -88,6 +88,8 @@ export interface OutsideReader {
   /** Throws unless the account may still be read as it was at this revision. */
   assert(connectionId: string, action: string, revision: number): Promise<void> | void;
   read(request: ConnectionReadSchema, signal?: AbortSignal): Promise<ReadValue>;
+  /** Ends all that it reads. */
+  close(): Promise<void>;
 }
 
 export interface GoogleAdapter {

@@ -48,6 +48,8 @@ export const unavailable = {
 } satisfies Transport;
 
 export interface TransportGround {
+  /** Of the application's data. */
+  readonly directory: string;
   readonly accounts: Accounts;
   readonly store: ConnectionStore;
   readonly secrets: ConnectorSecrets;

@@ -36,5 +36,6 @@ const googleTransport = (google: GoogleAdapter | undefined): Transport => ({
     disconnect: (id, expectedRevision) => google.signIns.disconnect(id, expectedRevision),
     configure: (request) => google.signIns.configure(request),
     forget: (id) => google.signIns.forget(id),
+    close: () => google.reader.close(),
   }),
 });

@@ -8,7 +8,7 @@ const entities: Readonly<Record<string, string>> = { '&lt;': '<', '&gt;': '>', '
 export function textOfHtml(html: string): string {
   const text = sanitize(html.replace(blocks, '\n<'), {
     allowedTags: [],
-    nonTextTags: ['script', 'style', 'textarea', 'option', 'noscript', 'template', 'svg', 'head'],
+    nonTextTags: ['script', 'style', 'textarea', 'option', 'noscript', 'template', 'svg', 'head', 'title'],
   });
   return text
     .replace(/&(?:lt|gt|quot|amp);/g, (entity) => entities[entity] ?? entity)

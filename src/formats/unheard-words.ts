@@ -22,7 +22,7 @@ const fileOf = (sessionId: string, executionId: string) => `${FOLDER}/${sessionI
 export async function keepUnheard(directory: string, sessionId: string, unheard: UnheardWords): Promise<void> {
   const path = await managedPath(directory, fileOf(sessionId, unheard.executionId), true);
   await sweepStaged(path);
-  await atomicFile(path, JSON.stringify(unheard.words));
+  await atomicFile(path, JSON.stringify(unheard.words), { durable: true });
 }
 
 /** Without an execution, of all in the conversation. */

@@ -30,6 +30,7 @@ export function composedContent(request: OutputWriteSchema, previous: string | u
     throw new Refusal('OUTPUT_NOT_FOUND', 'Editing modes require an existing file. Use override to create it.');
   }
   const content = changed(request, previous ?? '');
+  requireOpenable(path, content);
   if (isUiReport(path) && !isReport(content, mode === 'override' ? MAX_UI_REPORT_CHARS : MAX_SAVED_UI_REPORT_CHARS)) {
     const detail =
       'Invalid interactive report. Use schemaVersion 1, supported components, a valid tree and at most 32000 characters per write.';
@@ -39,6 +40,33 @@ export function composedContent(request: OutputWriteSchema, previous: string | u
     throw new Refusal('OUTPUT_WRITE_FAILED', 'The updated file would exceed 1 MiB. Nothing was published.');
   }
   return content;
+}
+
+const document = 'Save Markdown or HTML instead; Convert to report makes a PDF of it.';
+const picture = 'Save a drawing as SVG instead.';
+const office = 'Word and PowerPoint files (.docx, .pptx) are made from an artifact, and tables are saved as CSV.';
+
+/** Of formats that are no text: how the few texts begin that their programs open all the same, and what to do else. */
+const binaryFormats: Readonly<Record<string, readonly [opens: RegExp | undefined, instead: string]>> = {
+  pdf: [/^%PDF-/, document],
+  png: [undefined, picture],
+  jpg: [undefined, picture],
+  jpeg: [undefined, picture],
+  gif: [undefined, picture],
+  webp: [undefined, picture],
+  doc: [/^\s*(\{\\rtf|<)/, office],
+  xls: [/^\s*</, office],
+  ppt: [undefined, office],
+  zip: [undefined, 'Save the files one by one instead.'],
+};
+
+/** Refuses a text under a name that promises another kind of file: nothing could open it. */
+function requireOpenable(path: string, content: string): void {
+  const ending = /\.([a-z]+)$/i.exec(path)?.[1]?.toLowerCase() ?? '';
+  if (!Object.hasOwn(binaryFormats, ending)) return;
+  const [opens, instead] = binaryFormats[ending] ?? [];
+  if (opens?.test(content)) return;
+  throw new Refusal('INVALID_REQUEST', `No program opens a text that is saved as .${ending}. ${instead}`, ['path']);
 }
 
 function changed({ path, mode, content, find = '', expectedMatches = 1 }: OutputWriteSchema, previous: string): string {

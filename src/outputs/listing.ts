@@ -26,7 +26,7 @@ export async function allFiles(
   directory: string,
   agentId: AgentFilter,
 ): Promise<OutputEntrySchema[]> {
-  const manifest = await folder.manifest.read();
+  const manifest = await folder.manifest.readIfPossible();
   const { files } = await treeBelow(folder, directory, agentId === undefined ? undefined : isRemoved);
   const entries = await partByPart(files, async (file): Promise<OutputEntrySchema[]> => {
     const known = await folder.verified(manifest, file);
@@ -104,7 +104,7 @@ async function knownFiles(
   folder: OutputFolder,
   isWanted: (path: string) => boolean,
 ): Promise<OutputWriteResultSchema[]> {
-  const manifest = await folder.manifest.read();
+  const manifest = await folder.manifest.readIfPossible();
   const files = new Map((await treeBelow(folder, '')).files.map((file) => [file.path, file]));
   const wanted = Array.from(manifest.files).flatMap(([path]) => (isWanted(path) && files.get(path)) || []);
   const known = await partByPart(wanted, (file) => folder.verified(manifest, file));

@@ -1,7 +1,7 @@
 import { open, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { Refusal } from '../contracts/operation.js';
-import { moveOver } from '../kernel/atomic-file.js';
+import { moveOver, syncFolder } from '../kernel/atomic-file.js';
 import { confinedEntry } from '../kernel/managed-path.js';
 import { pathRefusal } from '../kernel/output-root.js';
 import { fileStamp, readRegularFile, stampOf } from '../kernel/regular-file.js';
@@ -34,6 +34,17 @@ export class ManifestFile {
     }
   }
 
+  /**
+   * For whoever only looks at files: where the manifest cannot be read, nothing is known of them. Changes have to wait, and
+   * so do agents, since it alone tells whose data is in a file.
+   */
+  async readIfPossible(): Promise<Manifest> {
+    return this.read().catch((error) => {
+      console.error(`Files of ${this.root} are shown without what is known of them: ${error.cause?.message}`);
+      return new Manifest();
+    });
+  }
+
   /** `manifest` is what was read last. */
   async stage(id: string, manifest: Manifest, change: ManifestChange): Promise<StagedManifest> {
     const { path } = await this.#find(true);
@@ -50,6 +61,7 @@ export class ManifestFile {
       discard,
       commit: async () => {
         await replaceLarge(staged, path);
+        await syncFolder(dirname(path)).catch(() => {}); // the change holds, and could only be lost with the power
         apply();
         const stamp = await fileStamp(path).catch(() => undefined); // the change holds; only the next reading costs more
         this.#known = stamp === undefined ? undefined : { stamp, manifest: Promise.resolve(manifest) };
@@ -72,7 +84,7 @@ async function writePieces(path: string, pieces: readonly Buffer[]): Promise<voi
   try {
     const { bytesWritten } = await handle.writev(pieces);
     const bytes = pieces.reduce((sum, { length }) => sum + length, 0);
-    if (bytesWritten === bytes) return;
+    if (bytesWritten === bytes) return await handle.sync();
     throw Object.assign(new Error(`Only ${bytesWritten} of ${bytes} bytes fit on the disk.`), { code: 'ENOSPC' });
   } finally {
     await handle.close();

@@ -72,7 +72,10 @@ export function outputHandlers(services: OutputServices) {
     'output.read': (input, _refuse, { agent }) => outputs.read(placeOf(agent), input),
     'output.preview': (input, _refuse, { agent }) => outputs.preview(placeOf(agent), input),
     'output.groups': async (input, _refuse, { agent }) => {
-      if (!agent && !input.cursor) await putOrphansAside(services);
+      if (!agent && !input.cursor) {
+        const stays = (error: unknown) => console.error('Files of removed agents stay where they are:', error);
+        await putOrphansAside(services).catch(stays); // the others can be shown all the same
+      }
       return outputs.groups(placeOf(agent), input, await agents.retainedIds());
     },
     'output.list': async (input, _refuse, { agent }) => {

@@ -13,24 +13,27 @@ test.each([
 });
 
 test.each([
-  ['a//b'],
-  ['/a'],
-  ['a/'],
-  ['a/../b'],
-  ['a/./b'],
-  ['a\\b'],
-  ['C:x'],
-  ['a\u001fb'],
-  ['a\ud83cb'],
-  ['a./b'],
-  ['a/b '],
-  ['x/.RURAVO-x/y'],
-  ['.ruravo/manifest.json'],
-  ['Deleted/x'],
-  ['a'.repeat(241)],
-  [`Removed/${'a/'.repeat(200)}b`],
-  [`removed/${'a/'.repeat(508)}b`],
-  ['報'.repeat(86)],
-])('%.30s is none', (path) => {
-  expect(() => outputSegments(path)).toThrow(expect.objectContaining({ code: 'OUTPUT_PATH_INVALID' }));
+  ['a//b', 'missing'],
+  ['/a', 'absolute'],
+  ['a/', 'missing'],
+  ['a/../b', '".." leads elsewhere'],
+  ['a/./b', 'leads elsewhere'],
+  ['a\\b', 'cannot stand in a name'],
+  ['C:x', '":" cannot stand in a name'],
+  ['a\u001fb', 'cannot be seen'],
+  ['a\ud83cb', 'cannot be seen'],
+  ['a./b', '"a." ends with a dot'],
+  ['a/b ', 'ends with a dot or a blank'],
+  ['x/.RURAVO-x/y', 'kept for the application'],
+  ['.ruravo/manifest.json', 'kept for the application'],
+  ['Deleted/x', 'keeps earlier versions'],
+  ['a'.repeat(241), 'at most 240'],
+  [`Removed/${'a/'.repeat(200)}b`, 'at most 240'],
+  [`removed/${'a/'.repeat(508)}b`, 'at most 1024'],
+  ['報'.repeat(86), 'too long for the disk'],
+])('%.30s is none, and the refusal says why', (path, reason) => {
+  const nextActions = expect.arrayContaining([{ type: 'human', value: expect.stringContaining(reason) }]);
+  expect(() => outputSegments(path)).toThrow(
+    expect.objectContaining({ code: 'OUTPUT_PATH_INVALID', amend: { nextActions } }),
+  );
 });

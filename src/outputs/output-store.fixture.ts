@@ -27,7 +27,9 @@ export class OutputLab {
   }
 
   static async open(): Promise<OutputLab> {
-    return new OutputLab(await realpath(await mkdtemp(join(tmpdir(), 'outputs-'))));
+    const workspace = await realpath(await mkdtemp(join(tmpdir(), 'outputs-')));
+    await mkdir(join(workspace, '.ruravo'));
+    return new OutputLab(workspace);
   }
 
   /** What a new start of the application sees. */

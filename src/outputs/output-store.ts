@@ -82,9 +82,9 @@ export class OutputStore {
     options: WriteOptions,
     generated?: GeneratedContent,
   ): Promise<OutputWriteResultSchema> {
-    const final = withFinalPath({ mode: 'override', content: '', ...request });
     const isDiagnosed = this.isDiagnosed();
     return this.#change({ ...place, create: true }, async (folder) => {
+      const final = await withFinalPath(folder, { mode: 'override', content: '', ...request });
       const { result, isNew } = await writeOutput(folder, final, options, { generated, isDiagnosed });
       const told = withinReply(result);
       if (isNew) this.#tell(told);

@@ -83,7 +83,7 @@ async function takeSnapshot(folder: OutputFolder, path: string, absolute: string
   const { bytes } = file ?? missingFile();
   if (bytes.length > MAX_BINARY_OUTPUT_BYTES) refuse('File exceeds the 10 MiB preview limit.');
   const digest = sha256(bytes);
-  const known = (await folder.manifest.read()).files.get(path);
+  const known = (await folder.manifest.readIfPossible()).files.get(path);
   const attribution = known?.sha256 === digest ? known.attribution : withoutMaker(known);
   return { root: folder.root, path, mime, bytes, sha256: digest, attribution };
 }

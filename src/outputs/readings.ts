@@ -98,7 +98,7 @@ export class Readings {
   async #snapshot(folder: OutputFolder, path: string, absolute: string): Promise<TextSnapshot> {
     const text = (await readOutputText(absolute)) ?? missingFile();
     const identity = textIdentity(text);
-    const known = (await folder.manifest.read()).files.get(path);
+    const known = (await folder.manifest.readIfPossible()).files.get(path);
     const published = known?.sha256 === identity.sha256 ? known : undefined;
     const key = JSON.stringify([absolute, identity.sha256, published?.revision]);
     const snapshot = this.#texts.get(key) ?? {

@@ -39,7 +39,7 @@ export async function publishVersion(
   const staged = await folder.manifest.stage(result.revision, manifest, change).catch(failed);
   let isPublished = false;
   try {
-    await writeFile(stagePath(target, result), bytes, { flag: 'wx', mode: 0o600 });
+    await writeFile(stagePath(target, result), bytes, { flag: 'wx', mode: 0o600, flush: true });
     refuseIfCancelled();
     await folder.find(result.path); // refuses a link that has appeared meanwhile
     if (result.archivePath !== null) await keepOldVersion(folder, target, result.archivePath);

@@ -81,6 +81,33 @@ test('a write without a key is known by the file that stands there, and takes no
   expect((await lab.manifest()).receipts).toEqual({});
 });
 
+test('a file is changed at the path that was told of it, and "output/" names the folder that is meant anyway', async () => {
+  const own = { agentId: 'a1', attribution: byAgent('a1') };
+  const { path } = await lab.write('plan.md', '1', own);
+  expect(path).toBe('agents/a1/plan.md');
+  for (const named of [path, `output/${path}`, 'output/plan.md']) {
+    expect(await lab.write(named, named, own)).toMatchObject({ path });
+    expect(await lab.text(path)).toBe(named);
+  }
+  expect(await lab.write('output/a.md', '')).toMatchObject({ path: 'a.md' });
+  expect(await lab.write('agents/b2/plan.md', '', own)).toMatchObject({ path: 'agents/a1/agents/b2/plan.md' });
+  await lab.place('output/old.md', '');
+  expect(await lab.write('output/old.md', 'new')).toMatchObject({ path: 'output/old.md' });
+});
+
+test.each([
+  ['page.PDF', '# Page', 'Save Markdown or HTML'],
+  ['a.png', 'a cat', 'SVG'],
+  ['prices.xls', 'A,B', 'CSV'],
+  ['page.pdf', '%PDF-1.4 …', undefined],
+  ['letter.doc', '{\\rtf1 Dear}', undefined],
+])('a text saved as %s has to be one that opens', async (path, text, advice) => {
+  const writing = lab.write(path, text);
+  if (advice)
+    await expect(writing).rejects.toMatchObject({ code: 'INVALID_REQUEST', message: expect.stringContaining(advice) });
+  else expect(await writing).toMatchObject({ path });
+});
+
 const refusals: [string, () => Promise<unknown>, code: string, detail: string][] = [
   ['a place for removed agents', () => lab.write('Removed/a.md', ''), 'OUTPUT_PATH_INVALID', 'Use a relative path'],
   ['a way over a link', () => lab.write('link/a.md', ''), 'OUTPUT_PATH_INVALID', 'Use a relative path'],
@@ -190,13 +217,15 @@ test('reports grow by parts of the same source', async () => {
   });
 });
 
-test('a damaged manifest is left alone', async () => {
+test('a damaged manifest is left alone, and only changes wait for it', async () => {
   await lab.write('a.md', '1');
   const good = await lab.text('.ruravo/manifest.json');
   const place = join(lab.root, '.ruravo', 'manifest.json');
   await writeFile(place, good.slice(0, -1));
   await expect(lab.write('b.md', '1')).rejects.toThrow('Restore .ruravo/manifest.json');
   expect(await lab.text('.ruravo/manifest.json')).toBe(good.slice(0, -1));
+  expect(await lab.store.read(lab, { path: 'a.md' })).toMatchObject({ text: '1', attribution: null });
+  expect((await lab.store.list(lab, { flat: true })).entries).toMatchObject([{ path: 'a.md' }]);
   await writeFile(place, good);
   expect(await lab.write('b.md', '1')).toMatchObject({ path: 'b.md' });
 });

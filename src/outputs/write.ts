@@ -42,10 +42,17 @@ const MAX_RECEIPTS = 10_000;
 const MAX_FILES_OF_A_RUN = 300;
 
 /** The request with the path at which its file will be. Refuses places that nobody may write to. */
-export function withFinalPath(request: OutputWriteSchema): OutputWriteSchema {
+export async function withFinalPath(folder: OutputFolder, request: OutputWriteSchema): Promise<OutputWriteSchema> {
   const { path, agentId } = request;
-  if (outputSegments(path)[0]?.toLowerCase() === 'removed') throw pathRefusal();
-  const final = agentId === undefined ? path : `agents/${agentId}/${path}`;
+  if (outputSegments(path)[0]?.toLowerCase() === 'removed') {
+    throw pathRefusal('"removed" keeps files of removed agents, and nobody writes there.');
+  }
+  const own = agentId === undefined ? '' : `agents/${agentId}/`;
+  const named = path.replace(/^output\/(?=.)/, '');
+  // Agents name their files as they were told of them: from the shared folder on.
+  if (own && named.startsWith(own)) return { ...request, path: named };
+  const isRepeated = named !== path && !(await folder.find(`${own}output`)).entry;
+  const final = own + (isRepeated ? named : path);
   outputSegments(final);
   return { ...request, path: final };
 }

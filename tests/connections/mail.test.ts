@@ -94,7 +94,8 @@ describeWith(['dbus-daemon', 'gnome-keyring-daemon'], 'with a keychain', () => {
     await sending;
 
     await application.start();
-    expect(await application.ask('mail.drafts', { id })).toEqual({ drafts: [] });
+    const doubtful = [{ draftId, to: letter.to, startedAt: expect.any(String) }];
+    expect(await application.ask('mail.drafts', { id })).toEqual({ drafts: [], doubtful });
     expect((await application.refusal('mail.send', send)).message).toContain('Prepare and review a new draft');
     expect(smtp.received).toHaveLength(1);
     await expectNoPasswords(application.directory);

@@ -71,7 +71,9 @@ test('what an agent has made of an account is shown to nobody without it, by wha
   const [otherList, ...refused] = await look(await createAgent('Other'));
   expect(otherList).toContain('report.md');
   expect(refused.join()).not.toContain('magic');
-  expect(refused.slice(0, -1)).toEqual(refused.slice(1).map(() => expect.stringContaining('Agent Settings')));
+  expect(refused.slice(0, -1)).toEqual(
+    refused.slice(1).map(() => expect.stringMatching(/Agent Settings|only work of your own/)),
+  );
   expect(refused.at(-1)).toContain('not approved');
 
   await data('connections.access.revoke', { id, expectedRevision: await revisionOf(id) });

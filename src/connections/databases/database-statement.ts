@@ -1,19 +1,14 @@
 import { isMainThread, Worker, workerData } from 'node:worker_threads';
 import { CollectedRows } from './statement/collected-rows.js';
-import {
-  type Statement,
-  StatementError,
-  type StatementFailure,
-  type StatementReply,
-  type StatementRequest,
-} from './statement/statement.js';
+import type { Fault } from './statement/failure.js';
+import { type Statement, StatementError, type StatementReply, type StatementRequest } from './statement/statement.js';
 
 // The program of a process that runs one statement, answers, and ends.
 
 interface Engine {
   /** SQLite holds the thread and hears no signal: the host ends its process. */
   run(statement: Statement<never>, found: CollectedRows, cancelled: AbortSignal): Promise<void> | void;
-  failureOf(error: { code?: unknown }): StatementFailure;
+  failureOf(error: { code?: unknown }, sql: string): Fault;
 }
 
 /** Only one of the clients is loaded: they take longer than many a statement. */
@@ -49,7 +44,8 @@ async function replyTo(statement: Statement): Promise<StatementReply> {
     const { columns, rows, truncated } = found;
     return { ok: true, columns, rows, truncated };
   } catch (error) {
-    return { ok: false, code: error instanceof StatementError ? error.code : engine.failureOf(Object(error)) };
+    const isOurs = error instanceof StatementError;
+    return { ok: false, ...(isOurs ? { code: error.code } : engine.failureOf(Object(error), statement.sql)) };
   }
 }
 

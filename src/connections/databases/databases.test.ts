@@ -85,6 +85,17 @@ test('nothing is written, even where no guard has looked at the statement', asyn
   expect(await readFile(path)).toEqual(before);
 });
 
+test('what is wrong in a statement is named', async () => {
+  const { ask } = await openLibrary();
+  for (const [sql, detail] of [
+    ['SELECT titel FROM books', 'unknown-column: titel'],
+    ['SELECT * FROM boks', 'unknown-table: boks'],
+    ['SELECT * FORM books', 'syntax-error: FORM'],
+  ] as const) {
+    await expect(ask(sql), sql).rejects.toMatchObject({ detail });
+  }
+});
+
 test('a long result comes in pages, to its owner, for a quarter of an hour', async () => {
   const { databases, id, add, ask, wait, accounts } = await openLibrary();
   const first = await ask(`${NUMBERS} SELECT i, printf('%0100d"é', i) FROM n`, { queryId });

@@ -64,6 +64,19 @@ describe.skipIf(!postgresPrograms)('with a real server', () => {
     expect(await postgres.sql('SELECT count(*) FROM numbers')).toBe('1000000');
   });
 
+  test('what is wrong in a statement is named as it stands there, and nothing of the data', async () => {
+    const { ask } = await openAccount();
+    for (const [sql, detail] of [
+      ["SELECT 'é', prise FROM numbers", 'unknown-column: prise'],
+      ['SELECT i FROM public."No Such"', 'unknown-table: public."No Such"'],
+      ['SELECT i FORM numbers WHERE', 'syntax-error: numbers'],
+      ['SELECT i, count(*) FROM numbers', 'column-needs-group-by: i'],
+      ["SELECT CAST('secret' || i AS int) FROM numbers", 'value-not-convertible'],
+    ] as const) {
+      await expect(ask(sql), sql).rejects.toMatchObject({ detail });
+    }
+  });
+
   test('a statement ends on the server too: with its time, a lock, and the approval', async () => {
     const { ask, accounts, id } = await openAccount();
     await expect(ask('SELECT pg_sleep(60)', { timeoutMs: 200 })).rejects.toThrow('timeout');
@@ -86,6 +99,18 @@ describe.skipIf(!postgresPrograms)('with a real server', () => {
     await save('hunter2');
     expect(accounts.get(id)).toMatchObject({ auth: 'needs-login', applicationGrant: null });
     const failure = await databases.check(id).catch((error: unknown) => error);
-    expect(failure).toMatchObject({ detail: 'query-failed' });
+    expect(failure).toMatchObject({ detail: 'sign-in-refused' });
+  });
+
+  test('what keeps an account from its server has a name', async () => {
+    const { add, databases } = await openDatabases(program);
+    for (const [change, detail] of [
+      [{ port: 9 }, 'server-unreachable'],
+      [{ host: 'no.invalid' }, 'server-unknown'],
+      [{ username: 'nobody' }, 'sign-in-refused'],
+    ] as const) {
+      const id = await add({ ...postgres.config, ...change });
+      await expect(databases.check(id), detail).rejects.toMatchObject({ detail });
+    }
   });
 });

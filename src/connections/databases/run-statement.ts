@@ -32,7 +32,7 @@ export async function runStatement(program: URL, statement: Statement, signal: A
         grace = setTimeout(() => reject(new DatabaseError('cancellation-unconfirmed')), CANCEL_MS);
       };
       child.once('message', (reply: StatementReply) =>
-        reply.ok ? resolve(reply) : reject(new DatabaseError(reply.code)),
+        reply.ok ? resolve(reply) : reject(new DatabaseError(reply.code, reply.name)),
       );
       child.once('error', () => reject(new DatabaseError('database-worker-failed')));
       void closed.then(() =>

@@ -49,6 +49,6 @@ test('a statement that is stopped is stopped on the server', async () => {
 
 test('a server that does not encrypt is told no password', async () => {
   const { result, heard } = await ask(answers.rows, { tls: 'verify-full' });
-  expect(result).toBe('query-failed');
+  expect(result).toBe('encryption-failed');
   expect(heard).toEqual([0x12]);
 });

@@ -3,6 +3,7 @@ import type { MailDraftSchema, MailInput } from '../../contracts/connections/mai
 import { jsonBytes } from '../../contracts/request.js';
 import type { MailAccount } from './mail-accounts.js';
 import { MailError } from './mail-error.js';
+import type { Submissions } from './submissions.js';
 
 const LIFE_MS = 30 * 60_000;
 const MAX_DRAFTS = 100;
@@ -12,7 +13,10 @@ const MAX_BYTES = 7_000;
 export class MailDrafts {
   readonly #drafts = new Map<string, MailDraftSchema>();
 
-  constructor(private readonly now: () => number) {}
+  constructor(
+    private readonly now: () => number,
+    private readonly submissions: Submissions,
+  ) {}
 
   prepare({ id, revision, config }: MailAccount, { to, subject, text }: MailInput<'mail.prepare'>): MailDraftSchema {
     for (const [draftId, { expiresAt }] of this.#drafts) {
@@ -51,7 +55,8 @@ export class MailDrafts {
   ): Promise<MailDraftSchema> {
     this.#keep({ ...draft, state: 'submitting' });
     try {
-      return this.#keep({ ...draft, ...(await send()), state: 'accepted' });
+      const answer = await this.submissions.during(draft.connectionId, draft, send);
+      return this.#keep({ ...draft, ...answer, state: 'accepted' });
     } catch (error) {
       this.#keep({ ...draft, state: 'failed-or-unknown' });
       throw error;

@@ -13,7 +13,7 @@ export async function openMail(servers: Pick<MailConfigurationSchema, 'imap' | '
   const lab = await openAccounts();
   const { accounts } = lab;
   const secrets = new ConnectorSecrets(join(dirname(lab.path), 'secrets'), new TestSecretStorage());
-  const mail = new StandardMail({ ...lab, secrets });
+  const mail = new StandardMail({ ...lab, secrets, directory: dirname(lab.path) });
   onTestFinished(() => mail.close());
 
   const id = accountId(1);

@@ -27,7 +27,8 @@ test('a test says what works, and keeps the approval as long as that is the same
   );
   await save();
   expect(await mail.check(id)).toMatchObject({
-    ...{ imapVerified: true, smtpVerified: false, smtpError: expect.stringContaining('IMAP remains available') },
+    ...{ imapVerified: true, smtpVerified: false },
+    smtpError: expect.stringMatching(/^SMTP: The server refused the user name.* IMAP remains available\.$/),
   });
   expect(accounts.get(id)).toMatchObject({ auth: 'authorized', grantedScopes: ['mail.read'], applicationGrant: null });
   await expect(mail.folders({ id })).rejects.toEqual(refusing('Review application access for this mail capability.'));
@@ -53,15 +54,24 @@ test('passwords go to no server that nobody vouches for, and to none in the clea
   const strange = { ...mailConfiguration, imap: { ...imap.config, ca: undefined } };
   await accounts.configure({ id, expectedRevision: revisionNow(), mailConfiguration: strange });
   await save();
-  await expect(mail.check(id)).rejects.toEqual(GENERAL);
+  await expect(mail.check(id)).rejects.toThrow("IMAP: The server's certificate");
+  for (const [imap, reason] of [
+    [{ ...strange.imap, port: 9 }, 'No server answers there'],
+    [{ ...strange.imap, port: clear.config.port }, 'Check port and connection security'],
+    [{ ...strange.imap, host: 'no.invalid' }, 'There is no server of this name'],
+  ] as const) {
+    await accounts.configure({ id, expectedRevision: revisionNow(), mailConfiguration: { ...strange, imap } });
+    await save();
+    await expect(mail.check(id)).rejects.toThrow(reason);
+  }
 });
 
 test('a wrong password is told to nobody', async () => {
   const { id, mail, revisionNow } = await openMail({ imap: (await startImap()).config });
   await mail.saveCredentials({ id, expectedRevision: revisionNow(), imapPassword: smtpPassword });
   const error = await mail.check(id).catch((reason: unknown) => reason);
-  expect(error).toEqual(GENERAL);
-  expect(String((error as Error).cause)).not.toContain(smtpPassword);
+  expect(error).toMatchObject({ detail: expect.stringContaining('refused the user name or the password') });
+  expect(JSON.stringify(error) + String((error as Error).cause)).not.toContain(smtpPassword);
 });
 
 test('a cursor holds for the same search of the same account for half an hour', async () => {

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { ConnectionToolsSchema } from '../../contracts/connections/connections.js';
 import {
   type MailDraftSchema,
@@ -5,6 +6,7 @@ import {
   type MailInput,
   type MailMessageSchema,
   type MailSearchSchema,
+  type MailSubmissionSchema,
   type MailTestSchema,
   mailAgentOperations,
   mailConnector,
@@ -15,15 +17,16 @@ import type { Transport, TransportGround } from '../transport.js';
 import { Exchanges } from './exchanges.js';
 import { type MailAccount, MailAccounts } from './mail-accounts.js';
 import { MailDrafts } from './mail-drafts.js';
-import { MailError } from './mail-error.js';
+import { explained, MailError } from './mail-error.js';
 import { SearchCursors } from './search-cursors.js';
 import type { ImapServer } from './server/imap.js';
 import { askImap, askSmtp } from './server/in-thread.js';
+import { Submissions } from './submissions.js';
 
 const READING = { capability: 'mail.read' } as const;
 const SENDING = { capability: 'mail.send' } as const;
 const EVIDENCE_LIFE_MS = 5 * 60_000;
-const CANNOT_SEND = 'SMTP check failed. Verify its host, TLS and authentication settings. IMAP remains available.';
+const CANNOT_SEND = 'SMTP check failed. Verify its host, TLS and authentication settings.';
 const NOT_SENT =
   'SMTP submission failed or its outcome is unknown. Check the server before preparing another send; this draft cannot be retried.';
 
@@ -32,13 +35,15 @@ export class StandardMail implements Transport {
   readonly #accounts: MailAccounts;
   readonly #exchanges: Exchanges;
   readonly #drafts: MailDrafts;
+  readonly #submissions: Submissions;
   readonly #cursors: SearchCursors;
 
-  constructor(private readonly ground: Pick<TransportGround, 'accounts' | 'store' | 'secrets'>) {
+  constructor(private readonly ground: Pick<TransportGround, 'accounts' | 'store' | 'secrets' | 'directory'>) {
     const now = () => ground.store.now();
     this.#accounts = new MailAccounts(ground);
     this.#exchanges = new Exchanges(this.#accounts);
-    this.#drafts = new MailDrafts(now);
+    this.#submissions = new Submissions(join(ground.directory, 'mail-submissions.json'), now);
+    this.#drafts = new MailDrafts(now, this.#submissions);
     this.#cursors = new SearchCursors(now);
   }
 
@@ -59,13 +64,14 @@ export class StandardMail implements Transport {
       const account = this.#accounts.usable(id, { revision });
       const server = await this.#accounts.imapServer(account);
       await this.#exchanges.ask(account, {}, (stopping) => askImap('checkInbox', [server], stopping), signal);
-      const smtpVerified = account.config.smtp !== undefined && (await this.#canSend(account, signal));
+      const smtpError = account.config.smtp ? await this.#sendingFault(account, signal) : null;
+      const smtpVerified = account.config.smtp !== undefined && smtpError === null;
       if (signal?.aborted) throw new MailError('Mail request cancelled.');
       this.#accounts.usable(id, { revision });
       return {
         ...{ id, revision: await this.#record(account, smtpVerified ? ['mail.read', 'mail.send'] : ['mail.read']) },
         ...{ imapVerified: true, smtpVerified, mailSent: false },
-        smtpError: smtpVerified || !account.config.smtp ? null : CANNOT_SEND,
+        smtpError: smtpError && `${smtpError} IMAP remains available.`,
       };
     });
   }
@@ -93,10 +99,11 @@ export class StandardMail implements Transport {
     );
   }
 
-  drafts({ id }: MailInput<'mail.drafts'>): Promise<{ drafts: MailDraftSchema[] }> {
+  drafts({ id }: MailInput<'mail.drafts'>): Promise<{ drafts: MailDraftSchema[]; doubtful?: MailSubmissionSchema[] }> {
     return this.#exchanges.alone(id, async () => {
       const latest = this.#drafts.latest(this.#accounts.usable(id, SENDING));
-      return { drafts: latest ? [latest] : [] };
+      const doubtful = await this.#submissions.doubtful(id);
+      return { drafts: latest ? [latest] : [], ...(doubtful.length > 0 && { doubtful }) };
     });
   }
 
@@ -130,6 +137,7 @@ export class StandardMail implements Transport {
     await this.ground.accounts.authorization(id, revision, null);
     await this.ground.secrets.remove(id);
     this.#drafts.forget(id);
+    await this.#submissions.forget(id);
   }
 
   tools(): ConnectionToolsSchema {
@@ -152,14 +160,14 @@ export class StandardMail implements Transport {
     });
   }
 
-  /** Whatever stands in the way of sending: reading works all the same. */
-  async #canSend(account: MailAccount, signal: AbortSignal | undefined): Promise<boolean> {
+  /** What stands in the way of sending, if anything does: reading works all the same. */
+  async #sendingFault(account: MailAccount, signal: AbortSignal | undefined): Promise<string | null> {
     try {
       const server = await this.#accounts.smtpServer(account);
       await this.#exchanges.ask(account, {}, (stopping) => askSmtp('checkSending', [server], stopping), signal);
-      return true;
-    } catch {
-      return false;
+      return null;
+    } catch (error) {
+      return explained(error, CANNOT_SEND).message;
     }
   }
 

@@ -7,6 +7,7 @@ import { VOPRA_CONNECTION_ID as id } from '../../contracts/connections/account.j
 import { openAccounts } from '../accounts/accounts.fixture.js';
 import { vopraConnector } from './connector.js';
 import { installedVopra } from './installed-vopra.js';
+import { vopraTransport } from './vopra-transport.js';
 
 const root = 'https://root.test';
 const me = { rootUrl: root, account: 'admin', password: 'secret' };
@@ -16,17 +17,19 @@ async function openVopra(world: Partial<TorvekWorld> = {}) {
   const tool = await installTorvek({ keepsAbove: 2 ** 30, ...world });
   const home = await mkdtemp(join(tmpdir(), 'vopra-'));
   onTestFinished(() => rm(home, { recursive: true }));
-  const { accounts } = await openAccounts({ connectors: [vopraConnector] });
+  const { accounts, store } = await openAccounts({ connectors: [vopraConnector] });
   await accounts.create({ id, connectorId: 'vopra', label: 'VOPRA' });
   const vopra = installedVopra(tool.path, join(home, 'vopra'))?.open(accounts);
   if (!vopra) throw new Error('There is no adapter.');
   onTestFinished(() => vopra.close());
+  const transport = vopraTransport({ accounts, store, vopra });
   const run = (args: string[], signal?: AbortSignal) => vopra.run('vopra.cli.run', { args }, signal);
   return {
     tool,
     home,
     accounts,
     vopra,
+    transport,
     run,
     login: (changes = {}) => vopra.run('vopra.auth.login', { ...me, ...changes }),
   };
@@ -53,6 +56,23 @@ test('the account follows the session, and an approval ends with whoever gave it
   for (const file of files.filter((entry) => entry.isFile())) {
     expect(await readFile(join(file.parentPath, file.name), 'utf8')).not.toContain('secret');
   }
+});
+
+test('the account is checked by its session, and disconnected by signing out', async () => {
+  const { tool, accounts, transport, login } = await openVopra();
+  await login();
+  await transport.check(id);
+  await tool.change({ isReachable: false });
+  const known = accounts.inspect(id).capabilities;
+  await transport.check(id);
+  const found = [known, accounts.inspect(id).capabilities].map(([capability]) => capability?.status);
+  expect(found).toEqual(['available', 'unreachable']);
+
+  const { revision } = accounts.get(id);
+  await expect(transport.disconnect(id, revision - 1)).rejects.toThrow('conflict');
+  expect(accounts.get(id).auth).toBe('authorized');
+  await transport.disconnect(id, revision);
+  expect(accounts.get(id).auth).toBe('needs-login');
 });
 
 test.each([

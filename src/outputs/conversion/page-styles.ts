@@ -2,12 +2,13 @@ export const pageStyles = `
 * { box-sizing: border-box; }
 body { max-width: 1040px; margin: 0 auto; padding: 32px; color: #17202a; font: 16px/1.6 system-ui, sans-serif; }
 table { display: block; max-width: 100%; overflow-x: auto; border-collapse: collapse; }
-th, td { padding: 8px; border: 1px solid #ccd1d1; text-align: left; }
+th, td { padding: 8px; border: 1px solid #ccd1d1; text-align: start; }
+h1, h2, h3, h4, h5, h6, p, li, th, td, pre, footer { unicode-bidi: plaintext; }
 img { max-width: 100%; height: auto; }
 pre { white-space: pre-wrap; overflow-wrap: anywhere; }
 footer { margin-top: 32px; border-top: 1px solid #ddd; font-size: 12px; }
 @media print {
-  body { padding: 0; }
+  body { padding: 0 1px; } /* or the right border of a table is cut off */
   table { display: table; width: 100%; font-size: 11px; }
   tr, img { break-inside: avoid; }
   h1, h2, h3, h4, h5, h6 { break-after: avoid; }

@@ -6,7 +6,8 @@ const source = {
   text: '',
   images: [{ name: 'a.png', mimeType: 'image/png' as const, data: 'iVBORw0KGgo=' }],
 };
-const bodyOf = (html: string) => /<body>\n(.*)\n<footer>/s.exec(reportHtml(`<body>.${html}</body>`, source))?.[1];
+const bodyOf = (html: string) =>
+  /<body dir="auto">\n(.*)\n<footer>/s.exec(reportHtml(`<body>.${html}</body>`, source))?.[1];
 
 test.each([
   ['<h1 class="a" id="b" onclick="alert(1)">Q3</h1>', '<h1>Q3</h1>'],
@@ -24,6 +25,7 @@ test.each([
     '<a href="javascript:alert(1)">a</a><a href="java&#9;script:x">b</a><a href="data:text/html,x">c</a>',
     '<a>a</a><a>b</a><a>c</a>',
   ],
+  ['<ul><li>א</li></ul><p dir="rtl">ב</p>', '<ul dir="auto"><li>א</li></ul><p dir="rtl">ב</p>'],
   ['<a href="//a.b">a</a><a href="mailto:a@b.c" target="_top">b</a>', '<a>a</a><a href="mailto:a@b.c">b</a>'],
   [
     '<p style="color:#123;width:calc(50% - 2px);position:fixed">a</p>',

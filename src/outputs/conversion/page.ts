@@ -20,7 +20,7 @@ const rules: Options = {
   allowedTags: tags.split(' '),
   nonTextTags: ['script', 'style', 'textarea', 'option', 'head'],
   allowedAttributes: {
-    '*': ['style'],
+    '*': ['style', 'dir'],
     a: ['href', 'title'],
     img: ['src', 'alt', 'width', 'height'],
     th: ['colspan', 'rowspan', 'scope'],
@@ -48,7 +48,13 @@ export function reportHtml(html: string, { name, images }: Pick<Source, 'name' |
     const [, asset] = /^\{\{asset:(\d+)\}\}$/.exec(attributes.src ?? '') ?? [];
     return { tagName, attribs: { ...attributes, src: (asset && assets[Number(asset)]) || '' } };
   };
-  const content = sanitizeHtml(html, { ...rules, transformTags: { img } });
+  /** On which side a list, a quote or a table begins, its text decides. */
+  const sided = (tagName: string, attributes: sanitizeHtml.Attributes) => ({
+    tagName,
+    attribs: { ...attributes, dir: 'auto' },
+  });
+  const transformTags = { img, ul: sided, ol: sided, table: sided, blockquote: sided };
+  const content = sanitizeHtml(html, { ...rules, transformTags });
   if (!content.replace(/<[^>]*>/g, '').trim() && !/<img[^>]* src="data:image\//.test(content)) {
     throw new Error('The conversion produced an empty report.');
   }
@@ -62,7 +68,7 @@ export function reportHtml(html: string, { name, images }: Pick<Source, 'name' |
 <title>${title}</title>
 <style>${pageStyles}</style>
 </head>
-<body>
+<body dir="auto">
 ${content}
 <footer>Source: ${title}</footer>
 </body>

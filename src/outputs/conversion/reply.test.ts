@@ -3,6 +3,7 @@ import { parseReportReply } from './reply.js';
 
 const converted = { status: 'converted', message: 'Done.', html: '<BODY class="a">x</body>' };
 const declined = { status: 'declined', message: 'HTML or PDF?', html: null };
+const twoLines = { status: 'converted', message: 'Two\n\tlines.', html: '<body>\n<p title="a">x</p></body>' };
 const incomplete = 'The conversion Agent did not return a complete HTML report.';
 
 test.each<[answer: string, outcome: object | string]>([
@@ -13,7 +14,10 @@ test.each<[answer: string, outcome: object | string]>([
   [JSON.stringify({ ...converted, html: '<bodyguard>' }), incomplete],
   [JSON.stringify({ ...converted, html: `<body>${'x'.repeat(60_000)}` }), 'html: Use 0 to 60000 characters.'],
   [JSON.stringify({ ...declined, more: 1 }), 'Unrecognized key'],
-  ['Here is your report:', 'not valid JSON'],
+  [`Here is your {report}:\n${JSON.stringify(converted)}\nAnything else?`, converted],
+  ['{"status":"converted","message":"Two\n\tlines.","html":"<body>\n<p title=\\"a\\">x</p></body>"}', twoLines],
+  ['Here is your report:', 'The model answered without a report.'],
+  [JSON.stringify(converted).slice(0, -9), 'The model answered without a report.'],
 ])('%s', (answer, outcome) => {
   if (typeof outcome === 'string') expect(() => parseReportReply(answer)).toThrow(outcome);
   else expect(parseReportReply(answer)).toEqual(outcome);

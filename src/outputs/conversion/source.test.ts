@@ -51,6 +51,7 @@ test('a picture goes along as it is', async () => {
 test.each<[name: string, file: () => Uint8Array, refusal: string]>([
   ['latin.txt', () => Buffer.from([0xe9, 0x20]), 'not readable UTF-8 text'],
   ['program.bin', () => Buffer.from('a\0b'), 'This binary file cannot be read as a report.'],
+  ['old.doc', () => Buffer.from('d0cf11e0a1b11ae1', 'hex'), 'Save it as .docx, .xlsx or .pptx'],
   ['blank.md', () => Buffer.from(' \n'), 'No readable content was found.'],
   ['long.md', () => Buffer.from('x'.repeat(120_001)), 'exceeds the 120,000-character conversion limit'],
   ['false.png', () => Buffer.from('GIF89a'), 'Image content does not match its format'],

@@ -1,6 +1,7 @@
 import { ChatImageSchema } from '../../contracts/executions/attachments.js';
+import { refuseCompound } from '../../formats/documents/office-parts.js';
+import { pdfText } from '../../formats/documents/pdf-text.js';
 import { officeText } from './office-text.js';
-import { pdfText } from './pdf-text.js';
 import { plainCheck } from './plain-check.js';
 
 /** A file as the model gets it. */
@@ -34,7 +35,7 @@ export async function readReportSource(name: string, bytes: Uint8Array): Promise
 function textOf(extension: string, bytes: Uint8Array): string | Promise<string> {
   switch (extension) {
     case 'pdf':
-      return pdfText(bytes, MAX_TEXT);
+      return pdfText(bytes, { maxPages: 100, maxChars: MAX_TEXT });
     case 'docx':
     case 'pptx':
     case 'xlsx':
@@ -47,6 +48,7 @@ function textOf(extension: string, bytes: Uint8Array): string | Promise<string> 
 const instead = 'Use text, PDF, Office or PNG/JPEG/GIF/WebP.';
 
 function plainText(bytes: Uint8Array): string {
+  refuseCompound(bytes);
   let text: string;
   try {
     text = new TextDecoder('utf-8', { fatal: true }).decode(bytes);

@@ -28,7 +28,7 @@ export const normalizePptxContentTypes = (deck: Uint8Array): Uint8Array =>
 
 /**
  * Writes down how far each text has to shrink: PowerPoint finds that out only when somebody edits the text. `scales` has
- * a list for each slide, with the texts in their order. The number of the slide gets an id that no other shape has.
+ * a list for each slide, with the texts in their order. A table and the number of the slide get ids that no other shape has.
  */
 export const finishSlides = (deck: Uint8Array, scales: readonly (readonly number[])[]): Uint8Array =>
   rewriteParts(deck, /^ppt\/slides\/slide\d+\.xml$/, (text, name) => {
@@ -38,6 +38,7 @@ export const finishSlides = (deck: Uint8Array, scales: readonly (readonly number
         const scale = ofSlide?.next().value ?? 1;
         return scale < 1 ? `<a:normAutofit fontScale="${Math.round(scale * 100_000)}"/>` : asIs;
       })
+      .replace(/id="\d+" name="Table/, 'id="999" name="Table')
       .replace('id="25" name="Slide Number', 'id="1000" name="Slide Number');
   });
 

@@ -4,7 +4,9 @@ import {
   Document,
   HeadingLevel,
   ImageRun,
+  type IParagraphOptions,
   type IParagraphStylePropertiesOptions,
+  type IRunOptions,
   LineRuleType,
   Packer,
   Paragraph,
@@ -17,6 +19,7 @@ import {
 } from 'docx';
 import type { DocxDocumentSchema } from '../../contracts/outputs/office-document.js';
 import { visualWidth } from '../../contracts/reports/diagnostics/warnings.js';
+import { isRightToLeft } from '../../contracts/writing-direction.js';
 import { author, eastAsianFont } from './look.js';
 import { decodeOfficeImage } from './office-image.js';
 
@@ -32,7 +35,7 @@ const TEXT_WIDTH = 11_906 - 2 * 1_440;
 const headings = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.HEADING_3];
 
 export async function generateDocx({ title, blocks }: DocxDocumentSchema): Promise<Buffer> {
-  const heading = (size: number, paragraph: IParagraphStylePropertiesOptions) => ({
+  const look = (size: number, paragraph: IParagraphStylePropertiesOptions) => ({
     run: { font, size, bold: true, color: '000000' },
     paragraph: { keepNext: true, ...paragraph },
   });
@@ -42,10 +45,10 @@ export async function generateDocx({ title, blocks }: DocxDocumentSchema): Promi
     styles: {
       default: {
         document: { run: { font, size }, paragraph: { spacing: { after, line: 300, lineRule: LineRuleType.AUTO } } },
-        title: heading(40, { spacing: { after: 280 } }),
-        heading1: heading(30, { outlineLevel: 0 }),
-        heading2: heading(26, { outlineLevel: 1 }),
-        heading3: heading(24, { outlineLevel: 2 }),
+        title: look(40, { spacing: { after: 280 } }),
+        heading1: look(30, { outlineLevel: 0 }),
+        heading2: look(26, { outlineLevel: 1 }),
+        heading3: look(24, { outlineLevel: 2 }),
       },
     },
     sections: [
@@ -56,7 +59,7 @@ export async function generateDocx({ title, blocks }: DocxDocumentSchema): Promi
             margin: { top: 1_440, right: 1_440, bottom: 1_440, left: 1_440 },
           },
         },
-        children: [new Paragraph({ text: title, heading: HeadingLevel.TITLE }), ...blocks.flatMap(drawn)],
+        children: [heading(title, HeadingLevel.TITLE), ...blocks.flatMap(drawn)],
       },
     ],
   });
@@ -68,9 +71,7 @@ function drawn(block: Block): (Paragraph | Table)[] {
     case 'paragraph':
       return [paragraph(block.text)];
     case 'heading':
-      return [
-        new Paragraph({ children: [new TextRun({ children: lines(block.text) })], heading: headings[block.level - 1] }),
-      ];
+      return [heading(block.text, headings[block.level - 1])];
     case 'table':
       return [table(block), new Paragraph({})];
     case 'image':
@@ -78,8 +79,16 @@ function drawn(block: Block): (Paragraph | Table)[] {
   }
 }
 
-const paragraph = (text: string, bold = false) =>
-  new Paragraph({ children: [new TextRun({ children: lines(text), font, size, bold })], spacing: { after } });
+const paragraph = (text: string) => new Paragraph({ ...written(text, { font, size }), spacing: { after } });
+
+const heading = (text: string, heading: IParagraphOptions['heading']) => new Paragraph({ ...written(text), heading });
+
+/** What a paragraph needs to show a text in the direction of its writing. */
+function written(text: string, look: IRunOptions = {}): IParagraphOptions {
+  const isMirrored = isRightToLeft(text);
+  const run = new TextRun({ ...look, children: lines(text), ...(isMirrored && { rightToLeft: true }) });
+  return { children: [run], ...(isMirrored && { bidirectional: true }) };
+}
 
 /** Word takes a line feed and a tab for blanks unless they are elements of their own. */
 const lines = (text: string) =>
@@ -89,6 +98,14 @@ const lines = (text: string) =>
     .map((part) => (part === '\t' ? new Tab() : /^[\r\n]/.test(part) ? new CarriageReturn() : part));
 
 function table({ headers, rows }: BlockOf<'table'>): Table {
+  const { columnWidths, scale } = columnsOf([headers, ...rows]);
+  const isMirrored = isRightToLeft(headers.join(' '));
+  const cell = (text: string, bold: boolean) =>
+    new Paragraph({
+      ...(isMirrored && !isRightToLeft(text) && { alignment: AlignmentType.RIGHT }),
+      ...written(text, { font, size: Math.floor(size * scale), bold }),
+      spacing: { after },
+    });
   const row = (cells: readonly string[], isHeader: boolean) =>
     new TableRow({
       ...(isHeader && { tableHeader: true }),
@@ -96,39 +113,63 @@ function table({ headers, rows }: BlockOf<'table'>): Table {
       children: cells.map(
         (text) =>
           new TableCell({
-            children: [paragraph(text, isHeader)],
+            children: [cell(text, isHeader)],
             ...(isHeader && { shading: { fill: 'E8EEF5' } }),
           }),
       ),
     });
   return new Table({
     width: { size: 100, type: WidthType.PERCENTAGE },
-    columnWidths: columnWidths([headers, ...rows]),
+    columnWidths,
+    visuallyRightToLeft: isMirrored,
     margins: { top: 80 },
     rows: [row(headers, true), ...rows.map((cells) => row(cells, false))],
   });
 }
 
-/** Longer texts get wider columns, within reason. */
-function columnWidths(rows: readonly (readonly string[])[]): number[] {
-  const widths = (rows[0] ?? []).map((_, column) => {
-    const longest = Math.max(...rows.map((row) => visualWidth(row[column] ?? '')));
-    return Math.min(Math.max(longest, 8), 40);
-  });
-  const sum = widths.reduce((total, width) => total + width, 0);
-  return widths.map((width) => Math.floor((TEXT_WIDTH * width) / sum));
+/** Of a bold letter, and of what stands beside the text of a cell. */
+const LETTER_WIDTH = 140;
+const CELL_MARGINS = 230;
+const MIN_SCALE = 0.64;
+
+/** Each column has room for its longest word. Longer texts get more of the rest; without a rest, letters are smaller. */
+function columnsOf(rows: readonly (readonly string[])[]): { columnWidths: number[]; scale: number } {
+  const longest = (column: number, parts: (text: string) => string[]) =>
+    Math.max(...rows.flatMap((row) => parts(row[column] ?? '').map(visualWidth)));
+  const columns = (rows[0] ?? []).map((_, column) => ({
+    word: Math.min(Math.max(longest(column, wordsOf), 3), 14) * LETTER_WIDTH,
+    share: Math.min(
+      Math.max(
+        longest(column, (text) => [text]),
+        8,
+      ),
+      40,
+    ),
+  }));
+  const room = TEXT_WIDTH - CELL_MARGINS * columns.length;
+  const words = columns.reduce((sum, { word }) => sum + word, 0);
+  const shares = columns.reduce((sum, { share }) => sum + share, 0);
+  const scale = Math.min(1, room / words);
+  const rest = room - words * scale;
+  const columnWidths = columns.map(({ word, share }) =>
+    Math.floor(CELL_MARGINS + word * scale + (rest * share) / shares),
+  );
+  return { columnWidths, scale: Math.max(scale, MIN_SCALE) };
 }
 
-function image({ caption, alt, width, height, ...picture }: BlockOf<'image'>): Paragraph[] {
+/** What Word keeps on one line. Chinese and Japanese may break before each sign. */
+const wordsOf = (text: string): string[] =>
+  text.split(/\s+|(?<=-)|(?=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])/u);
+
+function image({ caption, alt, width, height, ...source }: BlockOf<'image'>): Paragraph[] {
   const scale = Math.min(1, 600 / width, 720 / height);
   const run = new ImageRun({
-    type: picture.format,
-    data: decodeOfficeImage(picture),
+    type: source.format,
+    data: decodeOfficeImage(source),
     transformation: { width: Math.round(width * scale), height: Math.round(height * scale) },
     altText: { title: alt, description: alt, name: alt },
   });
-  const centred = (child: ImageRun | TextRun, keepNext = false) =>
-    new Paragraph({ children: [child], alignment: AlignmentType.CENTER, keepNext });
-  if (caption === undefined) return [centred(run)];
-  return [centred(run, true), centred(new TextRun({ children: lines(caption) }))];
+  const alignment = AlignmentType.CENTER;
+  const picture = new Paragraph({ children: [run], alignment, keepNext: caption !== undefined });
+  return caption === undefined ? [picture] : [picture, new Paragraph({ ...written(caption), alignment })];
 }

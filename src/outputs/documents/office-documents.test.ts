@@ -51,6 +51,50 @@ test('a Word document has its title, texts, headings, tables and pictures', asyn
   ]);
 });
 
+test('each column of a table has room for its longest word, and letters shrink where that is not enough', async () => {
+  const remark = 'a remark of many short words that goes on and on and on and on and on';
+  const widthsOf = async (headers: string[], cells: string[]) => {
+    const { 'word/document.xml': body = '' } = await word({ type: 'table', headers, rows: [cells] });
+    return {
+      widths: [...body.matchAll(/<w:gridCol w:w="(\d+)"/g)].map(([, width]) => Number(width)),
+      size: Number(/.*<w:sz w:val="(\d+)"/s.exec(body)?.[1]),
+    };
+  };
+  const narrow = await widthsOf(['€', 'Site', 'Who', 'Remark'], ['€120,000', 'North', 'Oberhausen', remark]);
+  expect(narrow.widths[0]).toBeGreaterThan(8 * 125 + 230);
+  expect(narrow.widths[2]).toBeGreaterThan(10 * 125 + 230);
+  expect(narrow.size).toBe(22);
+  const wide = await widthsOf([...'abcdefgh'], Array(8).fill('€120,000.00'));
+  expect(Math.min(...wide.widths)).toBeGreaterThan(11 * 125 * (wide.size / 22) + 230);
+});
+
+test('Arabic and Hebrew begin on the right, in whole tables and slides too', async () => {
+  const { 'word/document.xml': body = '' } = await word(
+    { type: 'paragraph', text: '2027: שלום (Hello)' },
+    { type: 'paragraph', text: 'Hello (שלום)' },
+    { type: 'table', headers: ['المبلغ'], rows: [['€5']] },
+  );
+  expect(body.match(/<w:bidi\/>/g)).toHaveLength(2);
+  expect(body).toContain('<w:bidiVisual/>');
+  const { 'ppt/slides/slide1.xml': slide = '' } = await deck({
+    layout: 'table',
+    title: 'الميزانية',
+    headers: ['البند', 'المبلغ'],
+    rows: [['Rent', '€5']],
+  });
+  expect(boxes(slide)).toContainEqual([11.88, 1.48, 0.75, 0.05]); // the mark below the title
+  expect(slide).toMatch(/المبلغ.*البند.*€5.*Rent/s);
+});
+
+test('the letters of a table shrink until it stays on its slide', async () => {
+  const table = (cell: string) =>
+    deck({ layout: 'table', title: 'T', headers: [...'abcd'], rows: [Array(4).fill(cell)] });
+  const sizeIn = async (cell: string) =>
+    Number(/<a:tbl>.*?sz="(\d+)"/s.exec((await table(cell))['ppt/slides/slide1.xml'] ?? '')?.[1]);
+  expect(await sizeIn('short')).toBe(1_800);
+  expect(await sizeIn('報'.repeat(20))).toBeLessThan(1_600);
+});
+
 const deck = (...slides: SlideSchema[]) => partsOf({ format: 'pptx', title: awkward, slides });
 /** In inches: left, top, width, height. */
 const boxes = (slide = '') =>
@@ -79,8 +123,10 @@ test('a deck has every layout, at its place', async () => {
   expect(boxes(text)).toContainEqual([0.7, 5.5, 11.9, 1.05]); // the fourth card
   expect(text?.match(/fontScale="\d+"/g)).toHaveLength(1); // only the long paragraph shrinks
   expect(boxes(metrics)).toContainEqual([6.76, 2.05, 5.84, 3.55]);
-  const ids = [...(columns?.matchAll(/<p:cNvPr id="(\d+)"/g) ?? [])].map(([, id]) => id);
-  expect(new Set(ids).size).toBe(ids.length);
+  for (const slide of [columns, table]) {
+    const ids = [...(slide?.matchAll(/<p:cNvPr id="(\d+)"/g) ?? [])].map(([, id]) => id);
+    expect(new Set(ids).size).toBe(ids.length);
+  }
   expect(table?.match(/<a:gridCol w="3627120"/g)).toHaveLength(3); // 11.9 inches in three parts
   expect(boxes(image)).toContainEqual([1.85, 1.75, 9.6, 4.8]);
   expect(boxes(captioned)).toContainEqual([2.6, 1.75, 8.1, 4.05]);

@@ -1,5 +1,6 @@
 import type PptxGenJS from 'pptxgenjs';
 import { visualWidth } from '../../contracts/reports/diagnostics/warnings.js';
+import { isRightToLeft } from '../../contracts/writing-direction.js';
 import { eastAsianFont } from './look.js';
 
 export const palette = {
@@ -17,6 +18,8 @@ export type Box = readonly [x: number, y: number, width: number, height: number]
 
 export const placed = ([x, y, w, h]: Box) => ({ x, y, w, h });
 
+const SLIDE_WIDTH = 13.333;
+
 export interface TextLook {
   readonly size: number;
   readonly colour?: Colour;
@@ -30,17 +33,32 @@ export class SlideCanvas {
   /** How far each text has to shrink to fit its box. */
   readonly scales: number[] = [];
 
-  constructor(readonly slide: PptxGenJS.default.Slide) {}
+  constructor(
+    readonly slide: PptxGenJS.default.Slide,
+    /** Left and right change places, for a slide in Arabic or Hebrew. */
+    readonly isMirrored = false,
+  ) {}
+
+  placed([x, ...box]: Box) {
+    return placed([this.isMirrored ? SLIDE_WIDTH - x - box[1] : x, ...box]);
+  }
+
+  /** Numbers and foreign words stand on the side of the others. */
+  directionOf(text: string) {
+    const rtlMode = isRightToLeft(text);
+    return rtlMode || this.isMirrored ? ({ rtlMode, align: 'right' } as const) : {};
+  }
 
   rectangle(box: Box, colour: Colour): void {
     const color = palette[colour];
-    this.slide.addShape('rect', { ...placed(box), fill: { color }, line: { color, transparency: 100 } });
+    this.slide.addShape('rect', { ...this.placed(box), fill: { color }, line: { color, transparency: 100 } });
   }
 
   text(text: string, box: Box, { size, colour = 'ink', valign = 'middle', ...look }: TextLook): void {
     this.scales.push(fittingScale(text, box, size));
     this.slide.addText(text, {
-      ...placed(box),
+      ...this.placed(box),
+      ...this.directionOf(text),
       ...look,
       valign,
       fontSize: size,
@@ -57,7 +75,7 @@ export class SlideCanvas {
 const EM_PER_LINE = 1.33;
 
 /** A Chinese character is one em wide and takes two columns. */
-function fittingScale(text: string, [, , width, height]: Box, size: number): number {
+export function fittingScale(text: string, [, , width, height]: Box, size: number): number {
   const columns = visualWidth(text);
   for (let scale = 1; ; scale -= 0.05) {
     const em = (size * scale) / 72;

@@ -1,7 +1,7 @@
 import type { SlideSchema } from '../../contracts/outputs/office-document.js';
 import { eastAsianFont } from './look.js';
 import { decodeOfficeImage } from './office-image.js';
-import { palette, placed, type SlideCanvas } from './slide-canvas.js';
+import { fittingScale, palette, placed, type SlideCanvas } from './slide-canvas.js';
 
 type SlideOf<Layout extends SlideSchema['layout']> = Extract<SlideSchema, { layout: Layout }>;
 
@@ -89,24 +89,31 @@ function drawColumns(canvas: SlideCanvas, { columns }: SlideOf<'columns'>): void
   }
 }
 
-function drawTable({ slide }: SlideCanvas, { headers, rows }: SlideOf<'table'>): void {
+function drawTable(canvas: SlideCanvas, { headers, rows }: SlideOf<'table'>): void {
+  const size = 18;
   const rowHeight = 0.78;
-  const row = (cells: readonly string[], options: object) => cells.map((text) => ({ text, options }));
+  const [top, side] = [0.1, 0.16];
+  const columnWidth = WIDTH / headers.length;
+  const room = [0, 0, columnWidth - 2 * side, rowHeight - 2 * top] as const;
+  const scale = Math.min(...[headers, ...rows].flat().map((text) => fittingScale(text, room, size)));
+  const inOrder = <Cell>(cells: readonly Cell[]) => (canvas.isMirrored ? cells.toReversed() : [...cells]);
+  const row = (cells: readonly string[], look: object) =>
+    inOrder(cells).map((text) => ({ text, options: { ...canvas.directionOf(text), ...look } }));
   const header = { bold: true, color: palette.white, fill: { color: palette.navy } };
   const stripes = [palette.white, palette.pale];
   const table = [
     row(headers, header),
     ...rows.map((cells, index) => row(cells, { fill: { color: stripes[index % 2] } })),
   ];
-  slide.addTable(table, {
+  canvas.slide.addTable(table, {
     ...placed([LEFT, 1.82, WIDTH, rowHeight * table.length]),
     // One number for all columns would draw the table narrower than it is.
-    colW: headers.map(() => WIDTH / headers.length),
+    colW: headers.map(() => columnWidth),
     rowH: table.map(() => rowHeight),
     fontFace: eastAsianFont,
-    fontSize: 18,
+    fontSize: Math.floor(size * scale),
     color: palette.ink,
-    margin: [0.1, 0.16, 0.1, 0.16],
+    margin: [top, side, top, side],
     border: { type: 'solid', pt: 0.5, color: palette.rule },
     valign: 'middle',
     autoPage: false,

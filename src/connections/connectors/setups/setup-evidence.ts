@@ -36,7 +36,12 @@ export interface SetupEvidence {
   readonly fingerprint: string;
 }
 
-export const identityOf = ({ directory }: AgentRecordSchema): string => sha256(directory);
+/** The agents that come with the application have the same ids in every workspace. All keep their first day wherever they go. */
+export const identityOf = ({ id, createdAt }: AgentRecordSchema): string => sha256(JSON.stringify([id, createdAt]));
+
+/** Earlier guides have the agent's folder as its identity, which may have been another one. */
+const isAgentOf = ({ agentIdentity }: ConnectionSetupSchema, agent: AgentRecordSchema): boolean =>
+  agent.ownership === 'user' || [identityOf(agent), sha256(agent.directory)].includes(agentIdentity);
 
 export async function setupEvidence(services: EvidenceServices, setup: ConnectionSetupSchema): Promise<SetupEvidence> {
   const { connections, agents, approvals } = services;
@@ -45,7 +50,7 @@ export async function setupEvidence(services: EvidenceServices, setup: Connectio
     connections.inspect(connectionId),
   );
   const agent = await unless('AGENT_NOT_FOUND', 'agent-unavailable', () => agents.get(agentId));
-  if (identityOf(agent) !== setup.agentIdentity) throw new SetupUnavailable('workspace-changed');
+  if (!isAgentOf(setup, agent)) throw new SetupUnavailable('workspace-changed');
   const consent = await approvals.status(agentId);
 
   const offered = capabilities.map((id) => account.capabilities.find(({ capabilityId }) => capabilityId === id));
@@ -66,17 +71,24 @@ export async function setupEvidence(services: EvidenceServices, setup: Connectio
   const isForAll = isHeldBy(connections.applicationBindings());
   const isForAgent = !account.applicationAccessManaged && isHeldBy(agent.connections) && consent.state === 'approved';
   const accessApproved = isForAll || isForAgent;
-  const fingerprint = sha256(
-    JSON.stringify([
-      ...[agent.directory, account.id, account.revision, account.authorizationGeneration],
-      traitsOf(agent, account.id),
-      ...[agent.connectionConsent?.id ?? null, account.applicationGrant?.id ?? null],
-      isForAll ? 'application' : consent.destination,
-    ]),
+  const forms = [identityOf(agent), agent.directory].flatMap((identity) =>
+    // Earlier guides also count what changes nothing, such as another name of the account.
+    [[], [account.revision]].map((revision) =>
+      sha256(
+        JSON.stringify([
+          ...[identity, account.id, ...revision, account.authorizationGeneration],
+          traitsOf(agent, account.id),
+          ...[agent.connectionConsent?.id ?? null, account.applicationGrant?.id ?? null],
+          isForAll ? 'application' : consent.destination,
+        ]),
+      ),
+    ),
   );
+  const fingerprint = forms.find((form) => form === setup.resultFingerprint) ?? forms[0] ?? '';
   // Checks grow old within minutes. A result that the user has accepted does not: it ends with the next change.
   const isAccepted = setup.resultFingerprint === fingerprint;
-  const checked = proven && (isAccepted || offered.every((capability) => capability?.status === 'available'));
+  const isFresh = proven && offered.every((capability) => capability?.status === 'available');
+  const checked = isFresh || (signedIn && isAccepted);
   return { account, signedIn, proven, checked, accessApproved, prepared: checked && accessApproved, fingerprint };
 }
 

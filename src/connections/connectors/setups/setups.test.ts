@@ -1,3 +1,6 @@
+import { cp, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openTestHost } from '../../../host/host.fixture.js';
 import { openEchoAccount } from '../echo-connector.fixture.js';
@@ -81,8 +84,17 @@ test('a guide ends with a result that the user has seen, and holds as long as no
   await data('agents.update', { agentId, expectedRevision: 1, patch });
   expect(await data('connections.creation.inspect', { id: creationId })).toMatchObject({ phase: 'complete' });
 
-  const { connection } = await data('connections.inspect', { id: connectionId });
-  await data('connections.configure', { id: connectionId, expectedRevision: connection.revision, label: 'New' });
+  const configure = async (change: object) => {
+    const { revision: expectedRevision } = (await data('connections.inspect', { id: connectionId })).connection;
+    await data('connections.configure', { id: connectionId, expectedRevision, ...change });
+  };
+  for (const change of [{ label: 'New' }, { enabled: false }, { enabled: true }]) await configure(change);
+  expect(await data('connections.setup.inspect', { id })).toMatchObject({ status: 'complete' });
+
+  const { revision } = (await data('connections.inspect', { id: connectionId })).connection;
+  await data('connections.access.revoke', { id: connectionId, expectedRevision: revision });
+  const again = { id: connectionId, expectedRevision: revision + 1, capabilities, confirm: true };
+  await data('connections.access.approve', again);
   const after = await data('connections.setup.start', request);
   expect([after.status, after.setup.state, statesOf(after)]).toEqual(['review-required', 'complete', 'cccwwww']);
   expect(await data('connections.creation.inspect', { id: creationId })).toMatchObject({ phase: 'verify' });
@@ -112,4 +124,17 @@ test('a guide whose account or agent is gone can only be put aside', async () =>
   expect(await data('connections.setup.inspect', { id: second.id })).toMatchObject({
     ...{ status: 'cancelled', blocker: 'account-unavailable', currentStage: 3 },
   });
+});
+
+test('a finished guide stays finished when the folder with everything is restored elsewhere', async () => {
+  const { directory, data, id, decide, run, close } = await openGuide();
+  await decide('confirm-result', { executionId: await run() });
+  await decide('finish');
+  expect(await data('connections.setup.inspect', { id })).toMatchObject({ status: 'complete' });
+  await close();
+  const folder = await mkdtemp(join(tmpdir(), 'restored-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  await cp(directory, folder, { recursive: true, filter: (path) => !path.endsWith('.sock') });
+  const restored = await openTestHost({ folder });
+  expect(await restored.data('connections.setup.inspect', { id })).toMatchObject({ status: 'complete' });
 });

@@ -56,6 +56,7 @@ export async function sendRequest(call: ConnectorCall, url: URL, secret: string 
   }
   const { status } = answer;
   if (status === 401 || status === 403) throw new ConnectionReadError('needs-login');
+  if (status === 404 || status === 410) throw new ConnectionReadError('gone');
   if (status < 200 || status > 299) throw new ConnectionReadError('unreachable');
   return new TextDecoder().decode(answer.body);
 }

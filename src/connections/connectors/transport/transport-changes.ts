@@ -3,6 +3,7 @@ import { ConnectionReadError, ConnectorContractError } from '../../errors.js';
 import type { ChangeAdapter, ChangeDeclaration, Proposal, Receipt } from '../changes.js';
 import { lookup, renderValue } from '../data-contract/templates.js';
 import { operationOf } from './connector-calls.js';
+import { requestUrl } from './http-request.js';
 import type { TransportConnectors } from './transport-connectors.js';
 
 /** Makes changes through the programs and web services that the user has described. */
@@ -34,14 +35,20 @@ export class TransportChanges implements ChangeAdapter {
     const given = Object.entries(verify.parameters).map(([name, template]) => [name, expected(template)]);
     const readBack = { parameters: Object.fromEntries(given) };
     const read = operationOf(definition, verify.operation, readBack.parameters);
-    const { value, source } = await this.connectors.call({ ...account, operation: read, ...readBack });
-    for (const [path, template] of Object.entries(verify.equals)) {
-      if (lookup(value, path) !== expected(template)) {
+    const readCall = { ...account, operation: read, ...readBack };
+    const found = await this.connectors.call(readCall).catch((error) => {
+      // After a deletion there is nothing to be read, which proves it.
+      const isDeleted =
+        operation.method === 'DELETE' && error instanceof ConnectionReadError && error.reason === 'gone';
+      if (!isDeleted) throw error;
+    });
+    for (const [path, template] of Object.entries(found ? verify.equals : {})) {
+      if (lookup(found?.value, path) !== expected(template)) {
         throw new ConnectorContractError([`verification.${path}`]);
       }
     }
     await this.verifyIdentity(change, signal);
     authorize();
-    return { url: source };
+    return { url: found?.source ?? requestUrl(readCall).href };
   }
 }

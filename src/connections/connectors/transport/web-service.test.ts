@@ -40,6 +40,11 @@ async function openService() {
       read('me', '/me'),
       read('item', '/items/{{id}}', { parameters: [id], query: { q: '{{id}}' } }),
       read('first', '/{{id}}', { parameters: [id] }),
+      {
+        ...{ id: 'remove', description: 'Remove it', access: 'write', parameters: [id] },
+        ...{ method: 'DELETE', path: '/items/{{id}}', response: { format: 'text', fields: [] } },
+        verify: { operation: 'item', parameters: { id: '{{id}}' }, equals: { state: 'deleted' } },
+      },
     ],
   };
   const { revision, hash } = await data('connectors.save', { definition, expectedRevision: 0 });
@@ -82,6 +87,22 @@ test('values stay in the place that the definition has for them', async () => {
     expect(await readOf(operation, value)).toMatchObject({ error: { message: expect.stringContaining('forbidden') } });
   }
   expect(seen.filter(({ path }) => path !== '/api/me')).toHaveLength(1);
+});
+
+test.each([
+  [404, 'succeeded'],
+  [200, 'unknown'],
+  [500, 'unknown'],
+])('a deletion after which the service answers with %i has %s', async (status, state) => {
+  const { data, account, lab, revisionNow } = await openService();
+  const capabilities = ['connector.write'];
+  const approval = { id: account, expectedRevision: await revisionNow(), capabilities, confirm: true };
+  await data('connections.access.approve', approval);
+  lab.answer = (response, { method }) => response.writeHead(method === 'DELETE' ? 204 : status).end('{}');
+  const change = { id: crypto.randomUUID(), connectionId: account, operation: 'remove', purpose: 'Tidy up' };
+  const { revision } = await data('connections.changes.prepare', { ...change, parameters: { id: '7' } });
+  const deletion = { id: change.id, expectedRevision: revision, confirm: true };
+  expect(await data('connections.changes.execute', deletion)).toMatchObject({ state });
 });
 
 test('a service that misbehaves changes nothing', async () => {

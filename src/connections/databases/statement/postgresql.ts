@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import pg from 'pg';
 import Cursor from 'pg-cursor';
 import type { CollectedRows } from './collected-rows.js';
+import { connectionFault, type Fault } from './failure.js';
 import { StatementError, type StatementFailure, type StatementFor } from './statement.js';
 
 /** Every value stays as the server has written it: no conversion can lose digits. */
@@ -81,5 +82,30 @@ const failures = new Map<unknown, StatementFailure>([
   ['55P03', 'lock-timeout'],
   ['25006', 'query-rejected'],
   ['42501', 'query-rejected'],
+  ['3D000', 'database-unknown'],
+  ['42703', 'unknown-column'],
+  ['42P01', 'unknown-table'],
+  ['42883', 'unknown-function'],
+  ['42702', 'ambiguous-column'],
+  ['42803', 'column-needs-group-by'],
+  ['42601', 'syntax-error'],
+  ['42804', 'types-differ'],
+  ['22P02', 'value-not-convertible'],
+  ['22007', 'value-not-convertible'],
+  ['22012', 'division-by-zero'],
 ]);
-export const failureOf = ({ code }: { code?: unknown }): StatementFailure => failures.get(code) ?? 'query-failed';
+
+interface PostgresError {
+  readonly code?: unknown;
+  readonly message?: string;
+  readonly position?: unknown;
+}
+
+/** The server gives the place in the statement, which is the caller's own text. */
+export function failureOf(error: PostgresError, sql: string): Fault {
+  if (error.message?.startsWith('SASL')) return { code: 'sign-in-refused' }; // told by the client: there is no password
+  const code = failures.get(error.code);
+  if (!code) return connectionFault(error);
+  const rest = error.position === undefined ? '' : [...sql].slice(Number(error.position) - 1).join('');
+  return { code, name: /^(?:"[^"]*"|[\w$.]|[^\0-\x7f])+|^\S/.exec(rest)?.[0].slice(0, 100) };
+}

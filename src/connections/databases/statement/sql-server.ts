@@ -1,5 +1,6 @@
 import { Connection, Request, TYPES } from 'tedious';
 import type { CollectedRows } from './collected-rows.js';
+import { connectionFault, type Fault, nameIn } from './failure.js';
 import { type Cell, StatementError, type StatementFailure, type StatementFor } from './statement.js';
 
 /** The client would round the values of these. */
@@ -29,7 +30,7 @@ class GuardedConnection extends Connection {
   override async performTlsNegotiation(...call: Parameters<Connection['performTlsNegotiation']>): Promise<void> {
     const [{ encryptionString }] = call;
     if (this.config.options.encrypt && encryptionString !== 'ON' && encryptionString !== 'REQ') {
-      throw new StatementError('query-failed');
+      throw new StatementError('encryption-failed');
     }
     return super.performTlsNegotiation(...call);
   }
@@ -95,5 +96,22 @@ const execute = (
 const typeOf = (value: Cell) =>
   typeof value === 'boolean' ? TYPES.Bit : typeof value === 'number' ? TYPES.Float : TYPES.NVarChar;
 
-export const failureOf = ({ code }: { code?: unknown }): StatementFailure =>
-  code === 'ETIMEOUT' ? 'timeout' : 'query-failed';
+const failures = new Map<unknown, StatementFailure>([
+  [102, 'syntax-error'],
+  [156, 'syntax-error'],
+  [195, 'unknown-function'],
+  [207, 'unknown-column'],
+  [208, 'unknown-table'],
+  [209, 'ambiguous-column'],
+  [245, 'value-not-convertible'],
+  [4060, 'database-unknown'],
+  [8120, 'column-needs-group-by'],
+  [8134, 'division-by-zero'],
+]);
+
+export function failureOf(error: { code?: unknown; number?: unknown; message?: string }, sql: string): Fault {
+  if (error.code === 'ETIMEOUT') return { code: 'timeout' };
+  const code = failures.get(error.number);
+  if (!code) return connectionFault(error);
+  return { code, name: nameIn(sql, /'([^']+)'/.exec(error.message ?? '')?.[1]) };
+}

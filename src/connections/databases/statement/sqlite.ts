@@ -1,5 +1,6 @@
 import { constants, DatabaseSync } from '@photostructure/sqlite';
 import type { CollectedRows } from './collected-rows.js';
+import { type Fault, nameIn } from './failure.js';
 import { StatementError, type StatementFailure, type StatementFor } from './statement.js';
 
 const { SQLITE_SELECT, SQLITE_READ, SQLITE_FUNCTION, SQLITE_RECURSIVE, SQLITE_PRAGMA, SQLITE_OK, SQLITE_DENY } =
@@ -35,5 +36,19 @@ export function run({ config, sql, parameters, timeoutMs }: StatementFor<'sqlite
   }
 }
 
-export const failureOf = (error: { code?: unknown }): StatementFailure =>
-  error.code === 'ERR_SQLITE_ERROR' ? 'query-rejected' : 'query-failed';
+const failures: readonly (readonly [RegExp, StatementFailure])[] = [
+  [/^no such column: "?([^"]+?)(?:"| - |$)/, 'unknown-column'],
+  [/^no such table: (.+)/, 'unknown-table'],
+  [/^no such function: (.+)/, 'unknown-function'],
+  [/^ambiguous column name: (.+)/, 'ambiguous-column'],
+  [/^near "(.+)": syntax error/, 'syntax-error'],
+];
+
+export function failureOf(error: { code?: unknown; message?: string }, sql: string): Fault {
+  if (error.code !== 'ERR_SQLITE_ERROR') return { code: 'query-failed' };
+  for (const [text, code] of failures) {
+    const found = text.exec(error.message ?? '');
+    if (found) return { code, name: nameIn(sql, found[1]) };
+  }
+  return { code: 'query-rejected' };
+}

@@ -1,4 +1,5 @@
 import type { DatabaseConfigurationSchema, DatabasePageSchema } from '../../../contracts/connections/database.js';
+import type { Fault } from './failure.js';
 
 export type Cell = DatabasePageSchema['rows'][number][number];
 
@@ -30,11 +31,25 @@ export type StatementFailure =
   | 'sqlserver-cast-exact-numeric-to-varchar'
   | 'cancelled'
   | 'sqlite-runtime-unsupported'
+  | 'sign-in-refused'
+  | 'certificate-not-trusted'
+  | 'encryption-failed'
+  | 'server-unknown'
+  | 'server-unreachable'
+  | 'database-unknown'
+  | 'unknown-column'
+  | 'unknown-table'
+  | 'unknown-function'
+  | 'ambiguous-column'
+  | 'column-needs-group-by'
+  | 'syntax-error'
+  | 'types-differ'
+  | 'value-not-convertible'
+  | 'division-by-zero'
   | 'query-failed';
 
 /** Its only answer. The texts of servers stay in there. */
-export type StatementReply =
-  ({ readonly ok: true } & StatementResult) | { readonly ok: false; readonly code: StatementFailure };
+export type StatementReply = ({ readonly ok: true } & StatementResult) | ({ readonly ok: false } & Fault);
 
 export class StatementError extends Error {
   constructor(readonly code: StatementFailure) {

@@ -1,5 +1,6 @@
 import { ImapFlow, type MailboxObject } from 'imapflow';
 import type { MailConfigurationSchema } from '../../../contracts/connections/mail-configuration.js';
+import { explainConnection } from './explain-connection.js';
 
 /** Far above what any of our questions is answered with. A server that sends more is cut off. */
 const MAX_BYTES = 2 ** 22;
@@ -21,7 +22,7 @@ export async function withImap<Answer>(
   });
   client.on('error', () => {}); // whoever waits for an answer hears of it
   try {
-    await client.connect();
+    await client.connect().catch(explainConnection('IMAP'));
     return await work(client);
   } finally {
     client.close();

@@ -33,8 +33,15 @@ test.each<[string, string | string[], object]>([
   [
     'a page with a script',
     [html, '', '<p onclick="x">Dear <b', '>you</b></p><script src=//evil.example>steal()</script><img src=x'],
-    { text: ' Dear  you   steal() <img src=x', htmlConverted: true },
+    { text: 'Dear you', htmlConverted: true },
   ],
+  [
+    'a page with its looks',
+    [html, '', '<title>News</title><style>p { color: red }</style><!-- no --><h1>Fish &amp; chips</h1><p>5 &lt; 6</p>'],
+    { text: 'Fish & chips\n\n5 < 6', htmlConverted: true },
+  ],
+  ['a letter that does not say its characters', ['Subject: Hi', '', 'Gr\xfc\xdfe'], { text: 'Grüße' }],
+  ['one in the characters of today', ['Subject: Hi', '', Buffer.from('Grüße').toString('latin1')], { text: 'Grüße' }],
   [
     'a page behind a blank text',
     ['Content-Type: multipart/alternative; boundary=part', '', '--part', '', ' ', '--part', html, '', 'Hi', '--part--'],
@@ -66,13 +73,40 @@ test.each<[string, string | string[], object]>([
       ...{ attachmentBodiesOmitted: 12, attachmentMetadataTruncated: true },
     },
   ],
+  [
+    'the text of a message that is too large',
+    [
+      'From: me@example.com',
+      'Subject: =?utf-8?Q?Gr=C3=BC=C3=9Fe?=',
+      ...[mixed, '', '--part', 'Content-Type: application/pdf; name=plan.pdf', 'Content-Transfer-Encoding: base64', ''],
+      ...[
+        'AAAA'.repeat(80_000),
+        '--part',
+        'Content-Type: multipart/alternative; boundary=inner',
+        '',
+        '--inner',
+        html,
+        '',
+      ],
+      ...['<p>Hi</p>', '--inner', 'Content-Type: text/plain; charset=iso-8859-1'],
+      ...['Content-Transfer-Encoding: quoted-printable', '', 'Sch=F6n', '--inner--', '--part--'],
+    ],
+    {
+      ...{ subject: 'Grüße', from: 'me@example.com', text: expect.stringMatching(/^Schön\s*$/), truncated: false },
+      ...{ attachments: [{ filename: 'plan.pdf', mimeType: 'application/pdf' }], attachmentBodiesOmitted: 1 },
+    },
+  ],
+  [
+    'the beginning of a text without end',
+    `Subject: Hi\r\n\r\n${'a'.repeat(2 ** 18)}`,
+    { truncated: true, subject: 'Hi' },
+  ],
   ['as much as is read', `Subject: \r\n\r\n${'a'.repeat(2 ** 18 - 13)}`, { text: 'a'.repeat(6_000), truncated: true }],
 ])('reads %s', async (_, source, expected) => {
   expect(await read(source)).toMatchObject(expected);
 });
 
 test.each([
-  ['exceeds the 256 KiB read limit', `Subject: \r\n\r\n${'a'.repeat(2 ** 18 - 12)}`, {}],
   ['no longer available', 'Subject: Hi', { uid: 4 }],
   ['Search again before reading', 'Subject: Hi', { uidValidity: '8' }],
 ])('%s', async (reason, source, asked) => {

@@ -1,8 +1,10 @@
 import type { MailInput, MailMessageSchema } from '../../../contracts/connections/mail.js';
 import { jsonBytes } from '../../../contracts/request.js';
+import { textOfHtml } from '../../../formats/html-text.js';
 import { cutText } from '../../../kernel/text.js';
 import { MailError } from '../mail-error.js';
 import { type ImapServer, openMailbox, withImap } from './imap.js';
+import { type Attachment, fetchText } from './large-message.js';
 
 const MAX_SOURCE_BYTES = 2 ** 18;
 const MAX_TEXT = 6_000;
@@ -14,24 +16,23 @@ export async function readMessage(
   server: ImapServer,
   message: Omit<MailInput<'mail.message'>, 'id'>,
 ): Promise<MailMessageSchema> {
-  const source = await fetchSource(server, message);
-  const { simpleParser } = await import('mailparser');
-  const conversions = { skipHtmlToText: true, skipTextToHtml: true, keepCidLinks: true, checksumAlgo: false } as const;
-  const { subject = '', from, text = '', html, attachments } = await simpleParser(source, conversions);
+  const { source, others, isCut } = await fetchMessage(server, message);
+  const { subject = '', from, text = '', html, attachments: found } = await parsed(source);
+  const attachments = others ?? found.map(({ filename, contentType }) => ({ filename, mimeType: contentType }));
 
   const isConverted = !text.trim() && Boolean(html);
-  const whole = isConverted ? withoutTags(String(html)) : text;
+  const whole = isConverted ? textOfHtml(String(html)) : text;
   const senders = (from?.value ?? []).map(({ address = '' }) => address).join(', ');
   return fitted({
     ...message,
     subject: cutText(subject, { units: 300 }),
     from: cutText(senders, { units: 320 }),
     text: cutText(whole, { units: MAX_TEXT }),
-    truncated: whole.length > MAX_TEXT,
+    truncated: isCut || whole.length > MAX_TEXT,
     htmlConverted: isConverted,
-    attachments: attachments.slice(0, MAX_ATTACHMENTS).map(({ filename, contentType }) => ({
+    attachments: attachments.slice(0, MAX_ATTACHMENTS).map(({ filename, mimeType }) => ({
       filename: cutText(filename || '', { units: 100 }),
-      mimeType: cutText(contentType, { units: 100 }),
+      mimeType: cutText(mimeType, { units: 100 }),
     })),
     attachmentBodiesOmitted: attachments.length,
     attachmentMetadataTruncated: attachments.length > MAX_ATTACHMENTS,
@@ -39,7 +40,26 @@ export async function readMessage(
   });
 }
 
-const fetchSource = (server: ImapServer, { mailbox, uid, uidValidity }: Omit<MailInput<'mail.message'>, 'id'>) =>
+/** Old programs don't say in which characters they write: what is no UTF-8 is in those of Western Windows then. */
+async function parsed(source: Buffer) {
+  const { simpleParser } = await import('mailparser');
+  const conversions = { skipHtmlToText: true, skipTextToHtml: true, keepCidLinks: true, checksumAlgo: false } as const;
+  const mail = await simpleParser(source, conversions);
+  const isUnreadable = `${mail.text}${mail.html}`.includes('\ufffd');
+  return isUnreadable ? simpleParser(source, { ...conversions, defaultTextCharset: 'windows-1252' }) : mail;
+}
+
+interface Fetched {
+  readonly source: Buffer;
+  /** What is not in the source, if that is not the whole message. */
+  readonly others?: readonly Attachment[];
+  readonly isCut?: boolean;
+}
+
+const fetchMessage = (
+  server: ImapServer,
+  { mailbox, uid, uidValidity }: Omit<MailInput<'mail.message'>, 'id'>,
+): Promise<Fetched> =>
   withImap(server, async (client) => {
     const opened = await openMailbox(client, mailbox);
     if (String(opened.uidValidity) !== uidValidity) {
@@ -49,24 +69,9 @@ const fetchSource = (server: ImapServer, { mailbox, uid, uidValidity }: Omit<Mai
     const query = { size: true, source: { start: 0, maxLength: MAX_SOURCE_BYTES + 1 } };
     const found = (await client.fetchOne(uid, query, { uid: true })) || undefined;
     if (!found?.source) throw new MailError('Message is no longer available.');
-    if (Math.max(found.source.length, found.size ?? 0) > MAX_SOURCE_BYTES) {
-      throw new MailError('Message exceeds the 256 KiB read limit. Its body and attachments were not read.');
-    }
-    return found.source;
+    const isWhole = Math.max(found.source.length, found.size ?? 0) <= MAX_SOURCE_BYTES;
+    return isWhole ? { source: found.source } : fetchText(client, uid, MAX_SOURCE_BYTES);
   });
-
-/** A pattern would look for the end of every "<" anew, which takes minutes for a mail of nothing else. */
-function withoutTags(html: string): string {
-  let text = '';
-  let position = 0;
-  for (;;) {
-    const start = html.indexOf('<', position);
-    const end = start < 0 ? -1 : html.indexOf('>', start);
-    if (end < 0) return text + html.slice(position);
-    text += `${html.slice(position, start)} `;
-    position = end + 1;
-  }
-}
 
 function fitted(message: MailMessageSchema): MailMessageSchema {
   const { text, attachments } = message;

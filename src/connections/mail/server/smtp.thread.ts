@@ -2,6 +2,7 @@ import { createTransport } from 'nodemailer';
 import type { MailDraftSchema } from '../../../contracts/connections/mail.js';
 import type { MailConfigurationSchema } from '../../../contracts/connections/mail-configuration.js';
 import { threadWork } from '../../../kernel/thread-work.js';
+import { explainConnection } from './explain-connection.js';
 
 export type SmtpServer = NonNullable<MailConfigurationSchema['smtp']> & { readonly password: string | undefined };
 
@@ -17,7 +18,7 @@ const connect = ({ host, port, security, ca, authentication, username, password 
 
 /** Greets the server and signs in, and sends nothing. */
 async function checkSending(server: SmtpServer): Promise<void> {
-  await connect(server).verify();
+  await connect(server).verify().catch(explainConnection('SMTP'));
 }
 
 async function submit(

@@ -1,16 +1,21 @@
 import { getDocumentProxy } from 'unpdf';
 import { capInflate } from './capped-inflate.js';
 
-const MAX_PAGES = 100;
+interface Options {
+  readonly maxPages: number;
+  readonly maxChars: number;
+  /** Without them each page is one line. */
+  readonly keepsLines?: boolean;
+}
 
-/** The texts of all pages. Refuses a PDF that holds more than `maxChars` of them. Belongs into a thread of its own. */
-export const pdfText = (bytes: Uint8Array, maxChars: number): Promise<string> =>
+/** The texts of all pages. Refuses a PDF that holds more than it may. Belongs into a thread of its own. */
+export const pdfText = (bytes: Uint8Array, options: Options): Promise<string> =>
   new Promise((resolve, reject) => {
     capInflate(() => reject(new Error('This PDF is too large to be read once it is unpacked.')));
-    readPages(bytes, maxChars).then(resolve, reject);
+    readPages(bytes, options).then(resolve, reject);
   });
 
-async function readPages(bytes: Uint8Array, maxChars: number): Promise<string> {
+async function readPages(bytes: Uint8Array, { maxPages, maxChars, keepsLines }: Options): Promise<string> {
   let lacksCharacters = false;
   const Tables = class {
     async fetch({ kind }: { kind: string }): Promise<never> {
@@ -22,11 +27,14 @@ async function readPages(bytes: Uint8Array, maxChars: number): Promise<string> {
     explainLocked,
   );
   try {
-    if (document.numPages > MAX_PAGES) throw new Error('PDF conversion is limited to 100 pages.');
+    if (document.numPages > maxPages) throw new Error(`PDF conversion is limited to ${maxPages} pages.`);
     let text = '';
     for (let number = 1; number <= document.numPages; number++) {
       const { items } = await (await document.getPage(number)).getTextContent();
-      const page = items.flatMap((item) => ('str' in item && item.str.trim() ? [item.str] : [])).join(' ');
+      const runs = items.filter((item) => 'str' in item);
+      const page = keepsLines
+        ? runs.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join('')
+        : runs.flatMap(({ str }) => (str.trim() ? [str] : [])).join(' ');
       if (page) text += `\nPage ${number}\n${page}`;
       if (text.length > maxChars) throw new Error('PDF text exceeds the conversion limit.');
       if (lacksCharacters) throw new Error(foreignCharacters);

@@ -1,0 +1,51 @@
+import { officeParts, refuseCompound } from './office-parts.js';
+import { paragraphsOf } from './paragraphs.js';
+import { pdfText } from './pdf-text.js';
+import { workbookText } from './workbook.js';
+import { attributeOf, tagsOf, targetsOf } from './xml.js';
+
+const officeLimits = { maxParts: 10_000, maxBytes: 64 * 2 ** 20 };
+const pdfLimits = { maxPages: 5_000, maxChars: 20_000_000, keepsLines: true };
+
+/** What a Word, Excel, PowerPoint or PDF file says, in lines. Undefined for other files. Belongs into a thread of its own. */
+export async function documentText(bytes: Uint8Array): Promise<string | undefined> {
+  refuseCompound(bytes);
+  const start = Buffer.from(bytes.subarray(0, 5)).toString('latin1');
+  if (start === '%PDF-') {
+    const text = await pdfText(bytes, pdfLimits);
+    return text.trim() || 'There is no text in this PDF, only pictures. Scanned pages have to go through OCR first.';
+  }
+  if (!start.startsWith('PK')) return undefined;
+  const parts = await officeParts(bytes, (name) => /^(word|xl|ppt)\/.*\.(xml|rels)$/.test(name), officeLimits);
+  if (parts.has('xl/workbook.xml')) return workbookText(parts);
+  return parts.has('ppt/presentation.xml') ? deckText(parts) : wordText(parts);
+}
+
+/** Beside the document itself, what stands at the edges of its pages. */
+function wordText(parts: ReadonlyMap<string, string>): string {
+  const body = paragraphsOf(parts.get('word/document.xml') ?? '');
+  const others = Array.from(parts).flatMap(([name, xml]) => {
+    const [, kind] = /^word\/(header|footer|footnotes|endnotes|comments)\d*\.xml$/.exec(name) ?? [];
+    const text = kind && paragraphsOf(xml);
+    return text ? [`[${kind}]\n${text}`] : [];
+  });
+  return [body, ...others].join('\n\n') || '(empty)';
+}
+
+/** The slides in the order in which they are shown, each with its notes. */
+function deckText(parts: ReadonlyMap<string, string>): string {
+  const targets = targetsOf(parts.get('ppt/_rels/presentation.xml.rels'), 'ppt');
+  const slides = Array.from(tagsOf(parts.get('ppt/presentation.xml') ?? ''))
+    .filter(({ name }) => name === 'sldId')
+    .flatMap((tag) => targets.get(attributeOf(tag, '\\w+:id') ?? '') ?? []);
+  return slides
+    .map((slide, index) => {
+      const related = targetsOf(parts.get(slide.replace(/([^/]+)$/, '_rels/$1.rels')), 'ppt/slides');
+      const notes = [...related.values()].find((target) => target.includes('notesSlide'));
+      const said = notes && paragraphsOf(parts.get(notes) ?? '');
+      return [`Slide ${index + 1}`, paragraphsOf(parts.get(slide) ?? ''), said && `Notes: ${said}`]
+        .filter(Boolean)
+        .join('\n');
+    })
+    .join('\n\n');
+}

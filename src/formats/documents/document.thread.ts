@@ -1,0 +1,4 @@
+import { threadWork } from '../../kernel/thread-work.js';
+import { documentText } from './document-text.js';
+
+export const work = threadWork({ text: documentText });
