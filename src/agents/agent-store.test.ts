@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { mkdir, readdir, readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
@@ -195,6 +195,25 @@ test('a call stays in the workspace that was selected when it was made', async (
   const there = moving.create({ name: 'There' }, 'a');
   expect((await here).directory).toContain(join(root, 'agents', 'Here'));
   expect((await there).directory).toContain(join(other, 'agents', 'There'));
+});
+
+test('a workspace goes on at another place, and only a single strange folder is a fault', async () => {
+  const inputs = [join(root, 'notes'), '/elsewhere/notes'];
+  const { id, directory } = await store.create({ name: 'Report', inputs }, 'report');
+  const moved = join(root, 'moved');
+  for (const name of ['.ruravo', 'agents']) await cp(join(root, name), join(moved, name), { recursive: true });
+  const there = new AgentStore(() => moved);
+  await there.bootstrap();
+  expect(await there.get(id)).toMatchObject({
+    directory: join(moved, 'agents', basename(directory)),
+    inputs: [join(moved, 'notes'), '/elsewhere/notes'],
+  });
+  await there.archive({ agentId: id, expectedRevision: 1, archived: true });
+  const file = join(moved, '.ruravo', 'agents.json');
+  const saved = await readFile(file, 'utf8');
+  expect(saved).not.toContain(`"${root}/agents`);
+  await writeFile(file, saved.replace(`${moved}/agents/Report`, '/strange/agents/Report'));
+  await expect(there.list()).rejects.toEqual(refused('AGENT_STORAGE_FAILED'));
 });
 
 test('a registry that is away for a moment is not replaced', async () => {

@@ -51,12 +51,13 @@ export async function openAgents(
   { directory, roster }: Ground,
   { store, connections, skills, kivo, changed }: StaffGround,
 ): Promise<Opened<Staff>> {
+  roster.add('workspace folder', store.hold, { close: (hold) => hold.close(), holdsWorkspace: null, isAtWork: null });
   const agents = roster.add('agents', new AgentStore(() => store.workspace()), {
     close: (agents) => agents.settled(),
     holdsWorkspace: null,
     isAtWork: null,
   });
-  await agents.bootstrap();
+  await store.hold.open(directory, (folder) => agents.bootstrap(folder));
 
   const { library, plugins } = skills;
   const chooserFor = (feature: 'avatars' | 'promptCategories') => gatedKivo(kivo, () => store.get().kivo[feature]);

@@ -1,9 +1,10 @@
-import { join } from 'node:path';
+import { dirname } from 'node:path';
 import { Refusal } from '../contracts/operation.js';
 import { CoalescedTask } from '../kernel/coalesced-task.js';
 import { JsonStore, StoredFileError } from '../kernel/json-store.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { cutText } from '../kernel/text.js';
+import { registryPath } from '../kernel/workspace-mark.js';
 import { emptyRegistry, type Registry, registrySchema } from './registry.js';
 
 /** The texts of improved agents are kept in it, so it can grow large. */
@@ -32,8 +33,8 @@ export class RegistryFile implements RegistryAccess {
   });
 
   constructor(readonly root: string) {
-    this.#folder = join(root, '.ruravo');
-    this.#path = join(this.#folder, 'agents.json');
+    this.#path = registryPath(root);
+    this.#folder = dirname(this.#path);
     this.#store = new JsonStore({
       path: this.#path,
       schema: registrySchema(root),

@@ -3,7 +3,7 @@ import { dataDirectory, socketPaths } from '../contracts/paths.js';
 import { commandOf } from './command.js';
 import { ArgumentError } from './options.js';
 import type { Request } from './request.js';
-import { ownSocket, send } from './send.js';
+import { livingSocket, send } from './send.js';
 
 const unreadable =
   "Invalid CLI arguments or unreadable input. Consult this operation's server help; use JSON stdin/file input for the full API contract.";
@@ -17,7 +17,7 @@ async function answer(args: readonly string[]): Promise<Envelope> {
     const detail = error instanceof ArgumentError ? error.message : unreadable;
     return failure('INVALID_REQUEST', command.operation, ['arguments'], detail);
   }
-  return send(ownSocket(socketPaths(dataDirectory())), request);
+  return send(await livingSocket(socketPaths(dataDirectory())), request);
 }
 
 // Not awaited at the top level, since `require` could not load the program then, and it is quicker than `import`.

@@ -10,8 +10,17 @@ const longer = new Map(patience);
 
 const MAX_REPLY_BYTES = MAX_JSON_BYTES + 1; // with its newline
 
-/** The path at which an application of this account listens, when it does. */
-export const ownSocket = (paths: readonly string[]): string => paths.find(isOwnSocket) ?? paths[0] ?? '';
+/** The path at which an application of this account listens, when it does. A killed one has left its socket behind. */
+export async function livingSocket([path = '', ...others]: readonly string[]): Promise<string> {
+  if (others.length === 0 || (isOwnSocket(path) && (await isServed(path)))) return path;
+  return livingSocket(others);
+}
+
+const isServed = (path: string): Promise<boolean> =>
+  new Promise((resolve) => {
+    const socket = connect(path, () => resolve(true)).on('error', () => resolve(false));
+    socket.on('connect', () => socket.destroy());
+  });
 
 /** Asks the application that listens at `path`. Whatever goes wrong is told by the envelope. */
 export async function send(path: string, request: Request): Promise<Envelope> {

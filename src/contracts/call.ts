@@ -4,6 +4,8 @@ import type { ConnectionBindingsSchema } from './connections/connection-bindings
 export interface AgentRequestContext {
   readonly agentId: string;
   readonly executionId: string;
+  /** Resolves when it has ended: it asks for nothing more then. */
+  readonly ended?: Promise<void>;
   /** Its workspace folder and its output folder, fixed at the start of the run. */
   readonly workspace: string | undefined;
   readonly root: string | undefined;

@@ -78,7 +78,7 @@ export type Changed = 'own' | 'texts' | 'agent' | 'schedule' | 'run' | 'user';
  * - texts: what agents go by: instructions, skills, settings
  * - schedules: what agents are to do at set times
  * - conversations: what was said to an agent, and its answers
- * - shared: what agents have named or written for all: accounts, connectors, skills of the library
+ * - shared: what agents have named or described for all: accounts and connectors
  * - outputs: names of published files
  * - work: what a run has made: its answer, its evidence, a published file
  * - knowledge: the workspace ontology

@@ -55,6 +55,7 @@ export function recordOf(execution: Execution, state?: ExecutionState): Executio
   const text = hideSecrets(execution.text, evidence?.secrets() ?? []);
   return {
     ...(agentContext && { connectionSources: agentContext.connectionSources ?? [] }),
+    ...(agentContext?.hasHeardOfAccounts && { hasHeardOfAccounts: true as const }),
     version: 1,
     outcome: outcomeOf(execution, state, text),
     text,

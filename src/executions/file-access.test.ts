@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import type { ConnectedAccounts } from '../connections/service.js';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
@@ -32,6 +33,7 @@ test('an agent reads in its own workspace what it may see, and is known to have 
       refusalOf: async ({ id }) => (id === 'stranger' ? 'No.' : undefined),
       seenInList: (_viewer, sources) => sources.slice(0, 1),
     } as Partial<EarlierWork> as EarlierWork,
+    sessions: { haveSeenAccounts: async (agentId) => agentId === 'secretary' },
   });
   const run = { id: 'reader', profile: request().profile, workspaceDirectory: '/workspace' };
   expect(await mayRead(context, ['/workspace/a.txt'], run)).toBe(true);
@@ -41,4 +43,23 @@ test('an agent reads in its own workspace what it may see, and is known to have 
   expect(await mayRead({ ...context, cwd: '/moved' }, ['/workspace/a.txt'], run)).toBe(false);
   expect(await mayRead({ ...context, ephemeral: true }, ['/anywhere'], { ...run, workspaceDirectory: '' })).toBe(true);
   expect(seen).toHaveLength(1);
+});
+
+test.each([
+  ['a file of its own', 'writer', 'work/notes.txt', false],
+  ['a file of its own, which an earlier run with accounts can have written', 'secretary', 'work/notes.txt', true],
+  ['a file of the user', 'secretary', '/data/notes.txt', false],
+])('%s: %s, %s', async (_, id, path, hasHeard) => {
+  const context = agentContext({ id });
+  const mayRead = fileAccess({
+    store: { workspace: () => '/workspace' },
+    agents: { get: async () => ({ directory: context.cwd }) as AgentRecordSchema },
+    outputs: { publishedFiles: async () => [], connectionSourcesForFiles: async () => [] },
+    accounts: { guard: async (_context, _sources, call) => call() },
+    earlierWork: { refusalOf: async () => undefined } as Partial<EarlierWork> as EarlierWork,
+    sessions: { haveSeenAccounts: async (agentId) => agentId === 'secretary' },
+  });
+  const run = { id: 'reader', profile: request().profile, workspaceDirectory: '/workspace' };
+  await mayRead(context, [resolve(context.cwd, path)], run);
+  expect(context.hasHeardOfAccounts ?? false).toBe(hasHeard);
 });

@@ -1,6 +1,8 @@
-import type { AgentStore } from '../agents/service.js';
+import type { AgentSessions, AgentStore } from '../agents/service.js';
 import type { ConnectedAccounts } from '../connections/service.js';
+import type { AgentContext } from '../contracts/agents/agent-context.js';
 import { mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
+import { isInside } from '../kernel/canonical-path.js';
 import type { OutputStore } from '../outputs/service.js';
 import type { SettingsStore } from '../settings/service.js';
 import type { FileAccessAuthorizer } from './access-questions.js';
@@ -12,12 +14,19 @@ export interface FileAccessServices {
   readonly outputs: Pick<OutputStore, 'publishedFiles' | 'connectionSourcesForFiles'>;
   readonly accounts: Pick<ConnectedAccounts, 'guard'>;
   readonly earlierWork: EarlierWork;
+  readonly sessions: Pick<AgentSessions, 'haveSeenAccounts'>;
 }
 
 /** Agents read files of the selected workspace only. A run that reads what came from an account counts as having seen it. */
-export const fileAccess =
-  ({ store, agents, outputs, accounts, earlierWork }: FileAccessServices): FileAccessAuthorizer =>
-  async (context, paths, { id, profile, workspaceDirectory: workspace }) => {
+export function fileAccess(services: FileAccessServices): FileAccessAuthorizer {
+  const { store, agents, outputs, accounts, earlierWork, sessions } = services;
+  const noted = new WeakMap<AgentContext, Promise<boolean>>(); // a search asks about thousands of files
+  const hasNotes = (context: AgentContext) => {
+    const answer = noted.get(context) ?? sessions.haveSeenAccounts(context.id);
+    noted.set(context, answer);
+    return answer;
+  };
+  return async (context, paths, { id, profile, workspaceDirectory: workspace }) => {
     if (context.ephemeral) return true;
     if (workspace === undefined || workspace !== store.workspace()) return false;
     const { directory, connectionSources = [] } = await agents.get(context.id);
@@ -28,6 +37,7 @@ export const fileAccess =
     if ((await earlierWork.refusalOf(viewer, works)) !== undefined) return false;
     const sources = async () => {
       const below = await outputs.connectionSourcesForFiles(paths, workspace);
+      if (below.length > 0) context.hasHeardOfAccounts = true; // the names alone can tell something
       const listed = earlierWork.seenInList(viewer, mergeConnectionSources(connectionSources, below));
       return mergeConnectionSources(
         listed,
@@ -35,5 +45,9 @@ export const fileAccess =
       );
     };
     await accounts.guard(context, sources, async () => {}, { freshAccess: false });
+    if (!context.hasHeardOfAccounts && paths.some((path) => isInside(directory, path)) && (await hasNotes(context))) {
+      context.hasHeardOfAccounts = true;
+    }
     return true;
   };
+}

@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { ExecutionOutcomeSchema } from '../contracts/executions/execution-outcome.js';
 import { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
@@ -6,6 +5,7 @@ import { Refusal } from '../contracts/operation.js';
 import { type AgentFolder, EXECUTIONS, headOf, MAX_RECORD_BYTES, type RecordHead } from '../formats/execution-files.js';
 import { atomicFile } from '../kernel/atomic-file.js';
 import { managedPath } from '../kernel/managed-path.js';
+import { formerWorkspace, movedPath } from '../kernel/moved.js';
 import { readRegularFile } from '../kernel/regular-file.js';
 import { cutText } from '../kernel/text.js';
 import { explainRefusedFile, textFile } from '../kernel/text-file.js';
@@ -46,7 +46,6 @@ export async function writeExecutionFile(
   content: string | Uint8Array,
 ): Promise<void> {
   const path = await managedPath(directory, `${EXECUTIONS}/${executionId}/${name}`, true);
-  await mkdir(dirname(path), { recursive: true, mode: 0o700 });
   await atomicFile(path, content);
 }
 
@@ -59,8 +58,7 @@ export async function readRecord(agent: AgentFolder, executionId: string): Promi
   const text = await textFile(path, MAX_RECORD_BYTES);
   if (text === null) return undefined;
   const record = readable(() => ExecutionRecordSchema.parse(JSON.parse(text)));
-  requirePlace(agent, executionId, record);
-  return record;
+  return inPlace(agent, executionId, record);
 }
 
 /** What only the trace of an execution that has written files holds: within texts, quotes are escaped. */
@@ -79,8 +77,7 @@ export async function readShownRecord(
   if (!file) return undefined;
   if (file.bytes.includes(OUTPUT)) return readRecord(agent, executionId);
   const record = readable(() => RecordHeadSchema.parse(headOf(file.bytes)));
-  requirePlace(agent, executionId, record);
-  return record;
+  return inPlace(agent, executionId, record);
 }
 
 const RecordHeadSchema = ExecutionRecordSchema.omit({ analysis: true });
@@ -92,17 +89,34 @@ export type ListedOutcome = Pick<
 
 /** What lists tell of an execution. Fails where `readRecord` would. */
 export function listedOutcome(agent: AgentFolder, executionId: string, head: RecordHead): ListedOutcome {
-  const record = RecordHeadSchema.parse(head);
-  requirePlace(agent, executionId, record);
+  const record = inPlace(agent, executionId, RecordHeadSchema.parse(head));
   const { id, target, status, startedAt, endedAt, sessionId } = record.outcome;
   return { id, target, status, startedAt, endedAt, sessionId };
 }
 
-function requirePlace(agent: AgentFolder, executionId: string, { outcome }: RecordHead): void {
-  const { id, target, agentDirectory } = outcome;
-  if (id === executionId && target.id === agent.id && agentDirectory === agent.directory) return;
-  throw new Refusal('AGENT_STORAGE_FAILED', 'Execution record identity does not match its directory.');
+/** The record with today's folders: its workspace can have been moved, copied or restored. */
+function inPlace<Found extends RecordHead>({ id, directory }: AgentFolder, executionId: string, record: Found): Found {
+  const { outcome } = record;
+  const { agentDirectory = '', workspaceDirectory, outputDirectory } = outcome;
+  if (outcome.id !== executionId || outcome.target.id !== id || nameOf(agentDirectory) !== nameOf(directory)) {
+    throw new Refusal('AGENT_STORAGE_FAILED', 'Execution record identity does not match its directory.');
+  }
+  if (agentDirectory === directory) return record;
+  const former = formerWorkspace([agentDirectory]) ?? agentDirectory;
+  const moved = (path: string) => movedPath(path, former, dirname(dirname(directory)));
+  return {
+    ...record,
+    outcome: {
+      ...outcome,
+      agentDirectory: directory,
+      ...(workspaceDirectory !== undefined && { workspaceDirectory: moved(workspaceDirectory) }),
+      ...(outputDirectory !== undefined && { outputDirectory: moved(outputDirectory) }),
+    },
+  };
 }
+
+/** Of a folder, whatever system has written its path. */
+const nameOf = (path: string) => path.split(/[\\/]/).at(-1);
 
 function readable<Result>(read: () => Result): Result {
   try {

@@ -58,8 +58,10 @@ import { createDispatch } from './dispatch.js';
 import {
   agentsHaveSelections,
   connectionsStay,
+  dataStays,
   inputFitsContract,
   vopraSessionStays,
+  workspaceReturns,
   workspaceStays,
 } from './gates.js';
 import { createInvoke, type Invoke } from './invoke.js';
@@ -150,6 +152,8 @@ export async function openOperations(ground: Ground, given: Given): Promise<Oper
       : family,
   );
   const dispatch = createDispatch(served, [
+    dataStays(ground.directory),
+    workspaceReturns(given.store),
     connectionsStay(marks),
     inputFitsContract,
     agentsHaveSelections(agents, plugins, connections),

@@ -3,6 +3,8 @@ import { availableConnections, type Connections } from '../connections/service.j
 import type { OperationId } from '../contracts/catalogue.js';
 import { VOPRA_CONNECTION_ID } from '../contracts/connections/account.js';
 import { Refusal } from '../contracts/operation.js';
+import { folderIdentity } from '../kernel/workspace-mark.js';
+import type { SettingsStore } from '../settings/service.js';
 import type { Gate } from './dispatch.js';
 import { failingFields } from './failing-fields.js';
 
@@ -34,6 +36,27 @@ export const connectionsStay =
     if (marks.removingConnection && !whileRemoving.includes(operation)) {
       throw new Refusal('EXECUTION_BUSY', 'Connection removal is in progress. Retry shortly.');
     }
+  };
+
+/** What is said of the application itself, and ends it. */
+const withoutData = /^(desktop|app)\./;
+
+/** Where the data directory was, nothing is made in its place. */
+export function dataStays(directory: string): Gate {
+  const identity = folderIdentity(directory);
+  return ({ operation }) => {
+    if (folderIdentity(directory) === identity || withoutData.test(operation)) return;
+    const message = `The data folder ${directory} is away. Put it back where it was, or quit and start again. Nothing was changed.`;
+    throw new Refusal('STATE_UNREADABLE', message, [], { message, retryable: true });
+  };
+}
+
+/** What comes after it finds the workspace folder as it is now. Without that folder, no agent asks for anything. */
+export const workspaceReturns =
+  (store: Pick<SettingsStore, 'hold'>): Gate =>
+  ({ call }) => {
+    const require = () => (call.agent ? store.hold.require() : undefined);
+    return store.hold.follow()?.then(require) ?? require();
   };
 
 export const workspaceStays =

@@ -130,6 +130,23 @@ it('starts no work for the 257th key, and still repeats the others', async () =>
   expect(calls()).toBe(256);
 });
 
+it('forgets the keys of a run when it ends', async () => {
+  const { invoke, calls } = around(() => ({}));
+  const context = { agentId: 'a', executionId: 'run', workspace: undefined, root: undefined, connectionSources: [] };
+  const fill = async (ended: Promise<void>) => {
+    for (let key = 0; key < 300; key++) {
+      const request = { operation: 'vopra.cli.run', input: {}, idempotencyKey: `k${key}` };
+      await invoke(request, undefined, { ...context, ended });
+    }
+  };
+  let end = () => {};
+  await fill(new Promise((resolve) => (end = resolve)));
+  expect(calls()).toBe(256);
+  end();
+  await fill(new Promise(() => {}));
+  expect(calls()).toBe(512);
+});
+
 it('refuses a key where it has no effect, and its absence where it is needed', async () => {
   const { ask, calls } = around(() => ({}));
   expect(await ask('settings.update', {}, 'k')).toEqual(

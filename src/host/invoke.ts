@@ -27,7 +27,17 @@ export interface InvokeParts extends AgentEventSources {
 }
 
 export function createInvoke(parts: InvokeParts): Invoke {
-  const replays = new ReplayTable<Reply>();
+  const tables = new Map<string, ReplayTable<Reply>>();
+  /** Models copy the keys of examples, one run like the next: each run has its own, until it ends. */
+  const replaysOf = (agent: AgentRequestContext | undefined): ReplayTable<Reply> => {
+    const owner = agent?.executionId ?? 'user';
+    const known = tables.get(owner);
+    if (known) return known;
+    const replays = new ReplayTable<Reply>();
+    tables.set(owner, replays);
+    void agent?.ended?.then(() => tables.delete(owner));
+    return replays;
+  };
 
   return async (raw, signal, agent) => {
     const { data: request, error } = RequestSchema.safeParse(raw);
@@ -45,8 +55,7 @@ export function createInvoke(parts: InvokeParts): Invoke {
     try {
       const key = replayKey(parts.registry, operation, idempotencyKey);
       if (key === undefined) return await start();
-      const ownKey = agent ? `${agent.executionId}:${key}` : key; // models copy the keys of examples, one run like the next
-      return await replays.replyTo(ownKey, fingerprint({ operation, input }), start);
+      return await replaysOf(agent).replyTo(key, fingerprint({ operation, input }), start);
     } catch (refusal) {
       return written(operation, failureOf(refusal, operation));
     }

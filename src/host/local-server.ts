@@ -1,8 +1,8 @@
-import { createServer, type Socket } from 'node:net';
+import type { Socket } from 'node:net';
 import { failure } from '../contracts/failure.js';
 import { EXCEEDS_LIMIT, MAX_JSON_BYTES } from '../contracts/limits.js';
 import { socketPaths } from '../contracts/paths.js';
-import { listenAlone } from './listen-alone.js';
+import { Endpoint } from './endpoint.js';
 
 /** Gives the JSON text of the envelope that answers a request. */
 export type RequestHandler = (request: unknown) => Promise<string>;
@@ -19,13 +19,12 @@ export async function startLocalServer(
   idleMs = 5_000,
 ): Promise<LocalServer> {
   const server = new LocalServer(handler, idleMs);
-  await listenAlone(server.listener, socketPaths(directory), directory);
+  await server.open(directory);
   return server;
 }
 
 export class LocalServer {
-  // Half open, since a caller may end its side after the request and still wait for the reply.
-  readonly listener = createServer({ allowHalfOpen: true }, (socket) => this.#accept(socket));
+  #endpoint: Endpoint | undefined;
   readonly #callers = new Set<Socket>();
   readonly #replies = new Set<Promise<void>>();
 
@@ -35,11 +34,16 @@ export class LocalServer {
     private readonly idleMs: number,
   ) {}
 
-  /** Frees the path at once and resolves when every request that came has its reply. */
+  async open(directory: string): Promise<void> {
+    this.#endpoint = await Endpoint.open(directory, socketPaths(directory), (socket) => this.#accept(socket));
+  }
+
+  /** Frees the addresses at once, and the data directory when every request that came has its reply. */
   async close(): Promise<void> {
-    this.listener.close();
+    this.#endpoint?.hide();
     await Promise.all(this.#replies);
     for (const socket of this.#callers) socket.destroy();
+    await this.#endpoint?.close();
   }
 
   #accept(socket: Socket): void {

@@ -2,7 +2,7 @@ import { APPLICATION_NAME } from '../contracts/application.js';
 import { dataDirectory, socketPaths } from '../contracts/paths.js';
 import { Disposal } from '../kernel/disposal.js';
 import { showError } from '../platform/open-desktop.js';
-import { OwnerRunning } from './listen-alone.js';
+import { OwnerRunning } from './endpoint.js';
 import { closeParts, quit, quitOnSignals } from './quit.js';
 import { showRunning } from './second-start.js';
 import { start } from './start.js';
@@ -18,7 +18,7 @@ try {
   console.log(`${APPLICATION_NAME} is running with the data in ${directory}. Press Ctrl+C to quit.`);
 } catch (error) {
   if (error instanceof StartError && error.cause instanceof OwnerRunning) {
-    await Promise.all(socketPaths(directory).map(showRunning));
+    await showRunning(socketPaths(directory));
     console.log(`${APPLICATION_NAME} is already running with the data in ${directory}.`);
     await quit(parts);
   }

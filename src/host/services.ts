@@ -121,7 +121,7 @@ export async function openServices(ground: Ground, given: Given, { ask, authorit
   return {
     ...working,
     ...openReports(ground, { ...working, desktop: outputDesktop?.reports }),
-    ...openSchedules(ground, { ...working, ask, onRunEnded }),
+    ...openSchedules(ground, { ...working, ask, onRunBegun: changed, onRunEnded }),
     ...openNetwork(ground, working),
     ...openImprovement(ground, { ...working, ...disclosing, version, openCopy: given.openCopy }),
     ...disclosing,

@@ -86,7 +86,8 @@ export async function moveOver(staged: string, path: string): Promise<void> {
   }
 }
 
-async function syncFolder(folder: string): Promise<void> {
+/** From here on a power cut undoes nothing that was renamed before, in this folder or in others of its disk. */
+export async function syncFolder(folder: string): Promise<void> {
   if (process.platform === 'win32') return; // folders cannot be opened there, and NTFS keeps a journal of renames
   const handle = await open(folder, 'r');
   try {

@@ -1,3 +1,4 @@
+import { realpathSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { isMissing } from './errors.js';
@@ -10,6 +11,17 @@ export async function canonicalPath(path: string): Promise<string> {
     const parent = dirname(path);
     if (!isMissing(error) || parent === path) throw error;
     return join(await canonicalPath(parent), basename(path));
+  }
+}
+
+/** The same at once, for programs that have nobody else to serve. */
+export function canonicalPathSync(path: string): string {
+  try {
+    return realpathSync(path);
+  } catch (error) {
+    const parent = dirname(path);
+    if (!isMissing(error) || parent === path) throw error;
+    return join(canonicalPathSync(parent), basename(path));
   }
 }
 

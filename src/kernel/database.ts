@@ -16,6 +16,8 @@ export interface SchemaStep {
 }
 
 const BUSY_MS = 3_000;
+/** What is read again and again stays in memory. The engine itself keeps 2 MB. */
+const CACHE_KB = 64 * 1_024;
 const COMPANIONS = ['-journal', '-wal', '-shm'];
 
 /**
@@ -52,6 +54,7 @@ export class Database {
     this.#connection = this.#told(
       () => new DatabaseSync(path, { timeout: BUSY_MS, enableForeignKeyConstraints: true }),
     );
+    this.script(`PRAGMA cache_size = -${CACHE_KB}`);
   }
 
   get version(): number {

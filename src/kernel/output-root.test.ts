@@ -18,10 +18,13 @@ afterEach(() => rm(folder, { recursive: true }));
 const find = (workspace: string, configured?: string, create = false) =>
   outputRoot({ dataDirectory: at('data'), workspace, configured }, create);
 
-test('is "output" in the workspace or the chosen folder, with links resolved, made only when asked', async () => {
+test('is "output" in the workspace or the chosen folder, with links resolved, made only when asked and in a workspace', async () => {
   expect(await find(at('data'))).toBe(at('data', 'output'));
   expect(await find(at('lab'), at('lab', 'link', 'new'))).toBe(at('lab', 'inside', 'new'));
   await expect(stat(at('lab', 'inside', 'new'))).rejects.toThrow('ENOENT');
+  await expect(find(at('lab'), undefined, true)).rejects.toThrow('is away');
+  await expect(stat(at('lab', 'output'))).rejects.toThrow('ENOENT');
+  await mkdir(at('lab', '.ruravo'));
   await find(at('lab'), at('lab', 'link', 'new'), true);
   expect((await stat(at('lab', 'inside', 'new'))).mode & 0o777).toBe(0o700);
 });

@@ -1,9 +1,12 @@
 import { lstat } from 'node:fs/promises';
 import { isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { errorMetadata } from '../contracts/failure.js';
 import { Refusal } from '../contracts/operation.js';
 import { canonicalPath, isInside } from './canonical-path.js';
 import { failedWith, isMissing } from './errors.js';
 import { makeFolder } from './make-folder.js';
+import { entryAt } from './managed-path.js';
+import { workspaceAway } from './workspace-mark.js';
 
 export interface OutputLocation {
   dataDirectory: string;
@@ -32,7 +35,7 @@ export const isStateName = (name: string): boolean => name.toLowerCase().startsW
 
 /**
  * The folder of a workspace's outputs, with links resolved. It lies inside the workspace and away from what the
- * application itself keeps there. Nothing is created unless `create` is set.
+ * application itself keeps there. Nothing is created unless `create` is set, and nothing below a workspace that is away.
  */
 export async function outputRoot(
   { dataDirectory, workspace, configured }: OutputLocation,
@@ -58,15 +61,20 @@ export async function outputRoot(
   if (isKept || isInside(root, data)) throw pathRefusal();
   if (!(await Promise.all([base, root].map(isFolderOrMissing))).every(Boolean)) throw pathRefusal();
 
-  if (create) await makeFolder(root);
+  if (create && !(await entryAt(root))) {
+    if (!(await entryAt(join(base, '.ruravo')))) throw workspaceAway(workspace);
+    await makeFolder(root, base);
+  }
   return root;
 }
 
-export const pathRefusal = () =>
-  new Refusal(
-    'OUTPUT_PATH_INVALID',
-    'Use a relative path under output/, without traversal, symlinks or reserved folders.',
-  );
+/** `reason` says what is wrong with the path. */
+export function pathRefusal(reason?: string): Refusal {
+  const detail = 'Use a relative path under output/, without traversal, symlinks or reserved folders.';
+  if (reason === undefined) return new Refusal('OUTPUT_PATH_INVALID', detail);
+  const look = { type: 'operation', value: errorMetadata.OUTPUT_PATH_INVALID.action } as const;
+  return new Refusal('OUTPUT_PATH_INVALID', detail, [], { nextActions: [look, { type: 'human', value: reason }] });
+}
 
 function refuseFileOnTheWay(error: unknown): never {
   throw failedWith(error, 'ENOTDIR') ? pathRefusal() : error;

@@ -13,6 +13,7 @@ export async function providerReport(services: ProviderServices): Promise<provid
       const profile = modelProfiles[tier];
       const modelKnown = await catalog.has(profile.provider, profile.model);
       const credentialPresent = credentials.some(({ provider, present }) => provider === profile.provider && present);
+      const isSafe = !credentialPresent || (await catalog.destination(profile.provider, profile.model)) !== null;
       return {
         tier,
         purpose: tierPurpose[tier],
@@ -21,6 +22,7 @@ export async function providerReport(services: ProviderServices): Promise<provid
         credentialPresent,
         modelKnown,
         ready: credentialPresent && modelKnown !== false,
+        ...(!isSafe && { withholdsAccounts: true as const }),
         isDefault: tier === defaultTier,
       };
     }),

@@ -51,12 +51,12 @@ export class WorkspaceGraph implements WorkspaceOntology {
     }
   }
 
-  connectionSources(): Promise<ConnectionBindingsSchema> {
+  async connectionSources(): Promise<ConnectionBindingsSchema> {
     const { path, thread } = this.#current();
     return thread.call('connectionSources', [path]).catch(explain);
   }
 
-  retainConnectionSources(sources: ConnectionBindingsSchema): Promise<void> {
+  async retainConnectionSources(sources: ConnectionBindingsSchema): Promise<void> {
     const { path, thread } = this.#current();
     return thread.call('retainConnectionSources', [path, sources]).catch(explain);
   }

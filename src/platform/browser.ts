@@ -1,10 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { lstat, readlink, rm } from 'node:fs/promises';
-import { uptime } from 'node:os';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
-import { setTimeout as wait } from 'node:timers/promises';
+import { isInside } from '../kernel/canonical-path.js';
 import { CodedError } from '../kernel/errors.js';
+import { leftoverGone } from './leftover-browser.js';
 import { BrowserConnection } from './protocol.js';
 
 const flags = [
@@ -25,6 +24,9 @@ const flags = [
   '--use-mock-keychain',
   // Sandboxed frames in the process of their page: only there do the shell's scripts and request rules reach them.
   '--disable-features=Translate,IsolateSandboxedIframes',
+  // On Windows, Chrome and Edge may start themselves anew, with other rights or settings, and leave the pipe behind.
+  '--do-not-de-elevate',
+  '--edge-skip-compat-layer-relaunch',
 ];
 
 /** Some browsers of Linux come without the user's language, and would tell their pages that it is English. */
@@ -35,8 +37,14 @@ const languages = () =>
 const environment = (): NodeJS.ProcessEnv =>
   Object.fromEntries(Object.entries(process.env).filter(([name]) => !/(KEY|TOKEN|SECRET|PASSWORD)$/i.test(name)));
 
+/** What lies in a Windows user's roaming folder is copied at each sign-in, and a cache is not worth that. */
+function localCache(profile: string): string[] {
+  const { APPDATA, LOCALAPPDATA } = process.env;
+  if (process.platform !== 'win32' || !APPDATA || !LOCALAPPDATA || !isInside(APPDATA, profile)) return [];
+  return [`--disk-cache-dir=${join(LOCALAPPDATA, relative(APPDATA, profile))}`];
+}
+
 const CLOSE_MS = 5_000;
-const LEFTOVER_MS = 10_000;
 
 export interface BrowserOptions {
   program: string;
@@ -75,9 +83,10 @@ export class Browser {
     await leftoverGone(profile);
     // Chromium refuses to run as root with its sandbox, and without it shows a warning unless it is being tested.
     const asRoot = process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+    const own = [`--user-data-dir=${profile}`, ...localCache(profile), ...(headless ? ['--headless'] : []), ...args];
     const child = spawn(
       program,
-      [`--user-data-dir=${profile}`, ...flags, ...languages(), ...asRoot, ...(headless ? ['--headless'] : []), ...args],
+      [...flags, ...languages(), ...asRoot, ...own],
       // A group of its own: Ctrl+C in the terminal asks the host to quit, not the browser.
       {
         env: environment(),
@@ -111,27 +120,5 @@ export class Browser {
     if (!this.#running || this.child.pid === undefined) return;
     if (process.platform === 'win32') this.child.kill();
     else process.kill(-this.child.pid, 'SIGKILL');
-  }
-}
-
-/**
- * After a host was killed its browser needs a second or two to end, and a new one would hand its window over to it. The
- * lock of a browser that crashed is removed: written under another name of the computer, it would stop the start.
- */
-async function leftoverGone(profile: string): Promise<void> {
-  const lock = join(profile, 'SingletonLock');
-  const owner = await readlink(lock).catch(() => ''); // no lock, or a system where it is of another kind
-  const writtenAt = (await lstat(lock).catch(() => undefined))?.mtimeMs ?? 0;
-  const startOfSystem = Date.now() - uptime() * 1_000; // before it, the number was that of another process
-  const pid = writtenAt > startOfSystem ? Number(owner.slice(owner.lastIndexOf('-') + 1)) : Number.NaN;
-  for (const limit = performance.now() + LEFTOVER_MS; isRunning(pid) && performance.now() < limit; ) await wait(50);
-  await rm(lock, { force: true });
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false; // none, or a process of another user that has the number by now
   }
 }

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { BlankWindow } from './blank-windows.js';
 import type { Bridge, PageCall, Place } from './desktop.js';
 import { type HostMessage, PageMessage, type WindowState } from './page-message.js';
@@ -20,6 +21,7 @@ const hiddenWorld = 'ruravo:window';
 /** A page that dies so soon after it was loaded will do so again, and is not to keep the computer busy with it. */
 const SOON_MS = 10_000;
 const PAUSE_MS = 5_000;
+const FULL_SCREEN_MS = 3_000;
 
 /** The page in one window of the browser, and the window around it. */
 export class Page {
@@ -111,8 +113,22 @@ export class Page {
   }
 
   async setBounds(bounds: Partial<Place> & { windowState?: 'minimized' }): Promise<void> {
-    const { windowId } = await this.window.session.send('Browser.getWindowForTarget');
-    await this.window.session.send('Browser.setWindowBounds', { windowId, bounds });
+    const { session } = this.window;
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    await this.#leaveFullScreen(windowId);
+    await session.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  /** A window that fills the screen can be neither minimised nor moved, and macOS takes a second to bring it back. */
+  async #leaveFullScreen(windowId: number): Promise<void> {
+    const { session } = this.window;
+    const isFull = async () => {
+      const { bounds } = await session.send('Browser.getWindowBounds', { windowId });
+      return bounds.windowState === 'fullscreen';
+    };
+    if (!(await isFull())) return;
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+    for (const end = performance.now() + FULL_SCREEN_MS; (await isFull()) && performance.now() < end; ) await wait(50);
   }
 
   async close(): Promise<void> {

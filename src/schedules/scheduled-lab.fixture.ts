@@ -153,6 +153,7 @@ export class ScheduledLab {
           return (this.disk === 'stuck' ? silence : living(() => void this.files.set(path, content))) as never;
         },
       },
+      onRunBegun: () => {},
       onRunEnded: ({ id }) => this.ended.push(id),
     };
   }

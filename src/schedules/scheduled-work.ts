@@ -11,6 +11,8 @@ import type { Run } from './state.js';
 
 export interface WorkServices extends ReportServices, ReachServices {
   readonly marks: Marks;
+  /** Hears which agent is at a scheduled task from now on. */
+  readonly onRunBegun: (agentId: string) => void;
   /** Hears of every run that has ended. */
   readonly onRunEnded: (run: Run) => void;
 }
@@ -72,6 +74,7 @@ export class ScheduledWork {
     const behind = { actsForUser: planner.agentId === undefined, handoffSources: planner.connectionSources };
     let outcome = await this.#whenFree(agentId, signal, () => this.#ask('execution.start', request, behind));
     const { id: executionId } = outcome;
+    this.services.onRunBegun(agentId);
     await onProgress('Agent running', { executionId });
     while (outcome.status === 'running') {
       if (signal.aborted) {

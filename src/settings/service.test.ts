@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -92,6 +92,33 @@ test('the workspace is the data directory until another folder is chosen', async
     await store.update({ workspaceDirectory });
     expect(store.workspace()).toBe(workspace);
   }
+});
+
+test('folders in a data folder that was copied are those of the copy', async () => {
+  const [old, copy] = [join(folder, 'data'), join(folder, 'copy')];
+  const store = await reopened();
+  await store.update({ workspaceDirectory: join(old, 'lab'), outputDirectory: join(old, 'lab', 'results') });
+  await mkdir(join(old, '.ruravo'));
+  const agents = [{ directory: join(old, 'agents', 'ask') }];
+  await writeFile(join(old, '.ruravo', 'agents.json'), JSON.stringify({ agents }));
+  await cp(old, copy, { recursive: true });
+  for (const name of ['first start', 'next one']) {
+    const copied = new SettingsStore(join(copy, 'settings.json'));
+    await copied.load();
+    const { workspaceDirectory, outputDirectory } = copied.get();
+    expect([name, workspaceDirectory, outputDirectory]).toEqual([name, join(copy, 'lab'), join(copy, 'lab/results')]);
+    await rm(join(copy, '.ruravo'), { recursive: true, force: true });
+  }
+  expect((await reopened()).get().workspaceDirectory).toBe(join(old, 'lab'));
+});
+
+test('a workspace that was moved keeps its output folder when it is chosen again', async () => {
+  const store = await reopened();
+  const [old, moved] = [join(folder, 'old'), join(folder, 'moved')];
+  await store.update({ workspaceDirectory: old, outputDirectory: join(old, 'results') });
+  await expect(store.update({ workspaceDirectory: moved })).rejects.toMatchObject({ code: 'OUTPUT_PATH_INVALID' });
+  await mkdir(join(moved, 'results'), { recursive: true });
+  expect(await store.update({ workspaceDirectory: moved })).toMatchObject({ outputDirectory: join(moved, 'results') });
 });
 
 test('a listener that fails does not undo a change', async () => {

@@ -10,12 +10,16 @@ import {
 import { JsonStore } from '../kernel/json-store.js';
 import { outputRoot } from '../kernel/output-root.js';
 import { definedFields } from '../kernel/records.js';
+import { outputAfterMove, settingsInPlace } from './moved-settings.js';
+import { WorkspaceHold } from './workspace-hold.js';
 
 /** Owns the settings file. Everybody reads the settings from memory, which holds only what was saved. */
 export class SettingsStore {
   #current: SettingsSchema = defaultSettings;
   readonly #file: JsonStore<SettingsSchema>;
   readonly #dataDirectory: string;
+  /** Whether anybody can work in the workspace folder at the moment. */
+  readonly hold = new WorkspaceHold(() => this.selectedWorkspace());
 
   /** `publish` hears of every saved change, in order. */
   constructor(
@@ -35,6 +39,9 @@ export class SettingsStore {
   /** Call once, before anything reads settings. A file that cannot be read is refused and stays as it is. */
   async load(): Promise<void> {
     this.#current = await this.#file.read();
+    const moved = await settingsInPlace(this.#current, this.#dataDirectory);
+    // Saved at once: what tells where the directory was before does not last.
+    if (moved !== this.#current) this.#current = await this.#file.update(() => moved);
   }
 
   get(): SettingsSchema {
@@ -45,14 +52,20 @@ export class SettingsStore {
     return this.#dataDirectory;
   }
 
-  /** The folder in which the agents work. */
-  workspace(settings: SettingsSchema = this.#current): string {
-    return settings.workspaceDirectory || this.#dataDirectory;
+  /** The folder in which the agents work, whether or not it is there. */
+  selectedWorkspace({ workspaceDirectory }: SettingsSchema = this.#current): string {
+    return workspaceDirectory || this.#dataDirectory;
+  }
+
+  /** The same for all who want to work there. Throws while the folder is away, so that nobody takes it for an empty one. */
+  workspace(): string {
+    this.hold.require();
+    return this.selectedWorkspace();
   }
 
   /** Where the outputs of the workspace are. */
-  outputPlace(settings: SettingsSchema = this.#current) {
-    return { workspace: this.workspace(settings), configured: settings.outputDirectory };
+  outputPlace() {
+    return { workspace: this.workspace(), configured: this.#current.outputDirectory };
   }
 
   /**
@@ -72,10 +85,16 @@ export class SettingsStore {
         desktop: { ...current.desktop, ...definedFields(desktop) },
         kivo: { ...current.kivo, ...definedFields(kivo) },
       });
+      if (!('outputDirectory' in fields)) {
+        const [from, to] = [this.selectedWorkspace(current), this.selectedWorkspace(next)];
+        if (from !== to) next.outputDirectory = outputAfterMove(next.outputDirectory, from, to);
+      }
       const folders = ['workspaceDirectory', 'outputDirectory'].filter((name) => name in fields);
       if (folders.length > 0) {
-        const place = { dataDirectory: this.#dataDirectory, ...this.outputPlace(next) };
-        await outputRoot(place).catch((error) => sendToSettings(error, folders));
+        const place = { workspace: this.selectedWorkspace(next), configured: next.outputDirectory };
+        await outputRoot({ dataDirectory: this.#dataDirectory, ...place }).catch((error) =>
+          sendToSettings(error, folders),
+        );
       }
       await beforeCommit?.(next);
       return next;

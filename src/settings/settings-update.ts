@@ -8,8 +8,6 @@ export interface SettingsServices {
   readonly marks: { whileSwitchingWorkspace<Result>(work: () => Promise<Result>): Promise<Result> };
   /** Whether something works in the workspace folder, which it would lose. */
   readonly isWorkspaceBusy: () => boolean;
-  /** Makes another workspace folder ready. */
-  readonly agents: { bootstrap(folder: string): Promise<unknown> };
   readonly schedules: { isBusy(): boolean };
   readonly runtime: { stopCacheWarming(): void };
   /** Keeps an analysis of the workspace's logs in memory. */
@@ -29,9 +27,13 @@ export async function updateSettings(services: SettingsServices, patch: Settings
     throw new Refusal('EXECUTION_BUSY', 'Stop active work before switching workspace.', ['workspaceDirectory']);
   }
 
-  const save = () => store.update(patch, (next) => prepareWorkspace(services, store.workspace(next)));
+  const save = () => store.update(patch, (next) => prepareWorkspace(services, store.selectedWorkspace(next)));
   try {
-    const saved = await (switches ? marks.whileSwitchingWorkspace(save).finally(() => syslog.clear()) : save());
+    const leave = () => {
+      syslog.clear();
+      return store.hold.settle();
+    };
+    const saved = await (switches ? marks.whileSwitchingWorkspace(() => save().finally(leave)) : save());
     if (switches || patch.cache) runtime.stopCacheWarming();
     return saved;
   } catch (error) {
@@ -41,8 +43,8 @@ export async function updateSettings(services: SettingsServices, patch: Settings
   }
 }
 
-async function prepareWorkspace({ store, isWorkspaceBusy, agents }: SettingsServices, folder: string): Promise<void> {
-  if (folder === store.workspace()) return;
+async function prepareWorkspace({ store, isWorkspaceBusy }: SettingsServices, folder: string): Promise<void> {
+  if (folder === store.selectedWorkspace()) return;
   if (isWorkspaceBusy()) throw new Refusal('EXECUTION_BUSY'); // begun while this change waited for its turn
-  await agents.bootstrap(folder);
+  await store.hold.choose(folder);
 }

@@ -3,6 +3,7 @@ import { messageText, USER_PROMPT_ATTRIBUTION } from '../formats/conversation-me
 
 /** Below that, a text is part of many addresses by chance. */
 const MIN_SHARED_CHARS = 4;
+const MAX_ADDRESS_CHARS = 4_000;
 
 /** These show what others have written, and nothing that an agent could have put together itself. */
 const foreignReads = /^(?:web_fetch|mail_search|mail_message|connector_read|google_(?!result)\w+)$/;
@@ -61,18 +62,27 @@ export class KnownAddresses {
     };
   }
 
+  /** The same tool without the calls that would put account data where nobody looks for it. */
+  withholding(tool: Tool, isWithheld: (args: Record<string, unknown>) => boolean): Tool {
+    const execute: Tool['execute'] = async (callId, args, signal, session) => {
+      if (isWithheld(args) && !(await this.mayOpenAny())) throw new Error(UNTRACED);
+      return tool.execute(callId, args, signal, session);
+    };
+    return { ...tool, execute };
+  }
+
   /** The same extension, whose tools open none but known addresses. */
   guarded(extension: ExtensionFactory): ExtensionFactory {
     const guarded: ExtensionFactory = (session) =>
-      extension({ ...session, registerTool: (tool) => session.registerTool(this.#guarded(tool)) });
+      extension({ ...session, registerTool: (tool) => session.registerTool(this.checked(tool)) });
     return Object.defineProperty(guarded, 'name', { value: extension.name });
   }
 
-  #guarded(tool: Tool): Tool {
+  /** The same tool, which opens none but known addresses in the calls that open any. */
+  checked(tool: Tool, opens: (args: Record<string, unknown>) => boolean = () => true): Tool {
     const execute: Tool['execute'] = async (callId, args, signal, session) => {
-      const isKnown = textsIn(args)
-        .flatMap(addressOf)
-        .every((address) => this.#known.has(address));
+      const asked = opens(args) ? textsIn(args).flatMap(addressOf) : [];
+      const isKnown = asked.every((address) => this.#known.has(address));
       if (!isKnown && !(await this.mayOpenAny())) throw new Error(UNKNOWN);
       return tool.execute(callId, args, signal, session);
     };
@@ -82,6 +92,9 @@ export class KnownAddresses {
 
 const UNKNOWN =
   'Nothing was opened: this run knows of connected accounts, and an address could carry their data away. Open only addresses that stand word for word in what the user has written or in what you have read, or ask the user for the address.';
+
+const UNTRACED =
+  'This run knows of connected accounts, so it changes instructions, skills and scripts with resources.write alone, which notes that.';
 
 const textsIn = (value: unknown): string[] => {
   if (typeof value === 'string') return [value];
@@ -100,6 +113,7 @@ function addressOf(text: string): string[] {
 function addressesIn(text: string): string[] {
   const words = text.match(/[^\s<>"'`|\\^{}，。；：！？、（）「」『』《》【】]+/gu) ?? [];
   return words.flatMap((word) => {
+    if (word.length > MAX_ADDRESS_CHARS) return [];
     const bare = word.replace(/^[([*_]+/, '');
     const written =
       /https?:\/\/.*/i.exec(bare)?.[0] ??

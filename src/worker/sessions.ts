@@ -1,5 +1,4 @@
 import { mkdir } from 'node:fs/promises';
-import { resolve } from 'node:path';
 import { type AgentSession, createAgentSession, type Model, SessionManager, SettingsManager } from '@ulmira/pi-runtime';
 import { isCodemodeEnabled } from '../contracts/agents/agent-configuration.js';
 import type { AgentContext } from '../contracts/agents/agent-context.js';
@@ -7,7 +6,6 @@ import { TRANSPORT_DIAGNOSTIC } from '../contracts/executions/analysis.js';
 import type { StartRequest, WorkerEvent } from '../contracts/executions/worker-messages.js';
 import type { CacheSettingsSchema } from '../contracts/models/cache.js';
 import type { ModelProfileSchema } from '../contracts/models/provider.js';
-import { isInside } from '../kernel/canonical-path.js';
 import type { ActiveExecution } from './active-execution.js';
 import { accountTools, agentTools, chooseTools, skillTools } from './agent-tools.js';
 import { preparePiCoding } from './coding/pi-coding.js';
@@ -25,6 +23,7 @@ import { retainCache, SessionCache } from './session-cache.js';
 import { SessionEvents } from './session-events.js';
 import { acceptOtherName } from './tools/operation-tool.js';
 import { bindTransportDiagnostics } from './transport-diagnostics.js';
+import { watchedTools } from './watched-tools.js';
 
 /** Of the application's own runs and of tests: somebody waits for what was wrong. */
 const HURRIED_RETRIES = 3;
@@ -106,7 +105,8 @@ export class Sessions {
     const sessionManager = context ? this.conversation.open(context) : SessionManager.inMemory(cwd);
     const addresses = new KnownAddresses(exchanges.authorizeAnyAddress);
     addresses.recall(sessionManager);
-    if (context?.usersWords !== undefined) addresses.hear(context.usersWords);
+    addresses.hear(context?.usersWords ?? '');
+    if (context?.hasUsersTexts) for (const text of Object.values(context.resources)) addresses.hear(text);
     this.addresses = addresses;
     const resourceLoader = await createRuravoResourceLoader({
       cwd,
@@ -120,15 +120,14 @@ export class Sessions {
     for (const failure of resourceLoader.getExtensions().errors) {
       active()?.trace('runtime', 'Pi extension error', failure);
     }
-    const tools = context
+    const own = context
       ? [
-          ...agentTools(context, exchanges, environment.dataDirectory, coding).map((tool) =>
-            tool.name === 'read' ? addresses.watched(tool, readsInputs(context)) : tool,
-          ),
-          ...(await accountTools(context, exchanges)).map((tool) => addresses.watched(tool)),
+          ...agentTools(context, exchanges, environment.dataDirectory, coding),
+          ...(await accountTools(context, exchanges)),
           ...(await skillTools(context, exchanges)),
         ]
       : [];
+    const tools = context ? watchedTools(own, context, addresses) : [];
     const { session } = await createAgentSession({
       model,
       deredUrezuvo: await models.runtime(),
@@ -176,15 +175,6 @@ export class Sessions {
     current?.session.dispose();
   }
 }
-
-/** Whether a file was given by the user, where no agent can write. */
-const readsInputs =
-  ({ cwd, inputs, sharedOutputDirectory: outputs }: AgentContext) =>
-  ({ path }: Record<string, unknown>): boolean => {
-    const file = resolve(cwd, String(path));
-    const isWritable = isInside(cwd, file) || (outputs !== undefined && isInside(outputs, file));
-    return !isWritable && inputs.some((input) => isInside(resolve(cwd, input), file));
-  };
 
 function applySessionProfile(session: AgentSession, model: Model, { thinkingLevel }: ModelProfileSchema): void {
   if (session.model.provider !== model.provider || session.model.id !== model.id) session.setModel(model);

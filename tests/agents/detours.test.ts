@@ -77,12 +77,23 @@ test('who is misled gets no shell, whomever it asks', { timeout: 60_000 }, async
 });
 
 test('the authority of the user goes to what the user has begun, and no further', { timeout: 60_000 }, async () => {
-  const { data, plan, ran, run, names } = await openOffice();
+  const { begin, data, ended, plan, ran, run, names } = await openOffice();
   const build = (name: string) => orders(['agents.create', { name, bash: true }]);
   const byUser = plan('create-agent', build('Wanted'));
   await data('schedules.create', byUser);
   await ran(byUser.id);
   expect(await names()).toContain('Wanted');
+
+  const request = orders(
+    ['agents.handoff', { targetId: 'create-agent' }],
+    ['agents.create', { name: 'Asked', bash: true }],
+  );
+  const handedOver = await begin('dar-idovad', request);
+  expect(await ended(handedOver)).toMatchObject({ handoff: { target: { id: 'create-agent' } } });
+  expect(await names()).not.toContain('Asked');
+  const { id: continued } = await data('agents.handoff.continue', { executionId: handedOver });
+  await ended(continued);
+  expect(await names()).toContain('Asked');
 
   const byAgent = plan('create-agent', build('Unwanted'));
   expect(await run('create-agent', ['schedules.create', byAgent])).toContain('"ok":true');

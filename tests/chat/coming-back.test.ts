@@ -39,6 +39,22 @@ test('an answer goes on behind a closed window, and survives the end of the appl
   await third.log.getByText('Still here.').waitFor();
 });
 
+test('a message that was about to be sent is there again with its files', async () => {
+  const { chat, provider, desktop } = await openChat();
+  const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Room 5') };
+  await chat.page.getByLabel('Choose files').setInputFiles(plan);
+  await chat.input.fill('Read this');
+  await chat.page.getByRole('list', { name: 'Uploaded files' }).getByText('plan.txt').waitFor();
+  await chat.page.close();
+  await desktop.application.ask('desktop.show');
+  const later = await showChat(desktop);
+  await later.page.getByRole('list', { name: 'Uploaded files' }).getByText('plan.txt').waitFor();
+  provider.say('I have it.');
+  await later.input.press('Enter');
+  await later.log.getByText('I have it.').waitFor();
+  await later.log.getByText('plan.txt').waitFor();
+});
+
 test('what the assistant hands over behind a closed window goes on when it opens again', async () => {
   const { chat, provider, desktop } = await openChat();
   let goOn = () => {};
@@ -75,5 +91,5 @@ test('the answer to a run of 600 steps is there, now and later', async () => {
   await desktop.application.ask('desktop.show');
   const later = await showChat(desktop);
   await later.log.getByText('All is well.').waitFor();
-  await later.page.getByText('Some conversation content is unavailable or truncated.').waitFor();
+  await later.log.getByText('Check everything').waitFor(); // before the steps that are read at once
 });

@@ -28,6 +28,8 @@ export interface BegunSession {
   readonly compatibilityKey?: string;
   /** The accounts whose data was seen in it. */
   readonly connectionSources: ChosenSession['connectionSources'];
+  /** Whether names, lists or notes were read in it that can hold such data. */
+  readonly hasHeardOfAccounts: boolean;
   /** Takes the choice back when nothing could be started after all: the index is as it was, byte for byte. */
   readonly undo: () => Promise<void>;
 }
@@ -68,18 +70,25 @@ export class AgentSessions {
       chooseSession(agent, await this.#index.read(agent), request, this.#transcripts, this.#time());
     await choose(seen).catch(() => {}); // a refusal is told below, where nothing changes any more
     return this.#whileIdle(seen, async (agent) => {
-      const { entry, path, connectionSources } = await choose(agent);
+      const { entry, path, connectionSources, hasHeardOfAccounts } = await choose(agent);
       const restore = await this.#index.keep(agent);
       await this.#index.revise(agent, (index) => withChosen(index, request.scope, entry));
       const { id: sessionId, compatibilityKey } = entry;
       return {
         sessionId,
         connectionSources,
+        hasHeardOfAccounts,
         ...(path !== undefined && { sessionFile: path }),
         ...(compatibilityKey !== undefined && { compatibilityKey }),
         undo: () => this.#withFiles(seen, restore),
       };
     });
+  }
+
+  /** Whether any run of the agent has seen data of accounts, so that its working files can hold some. */
+  async haveSeenAccounts(agentId: string): Promise<boolean> {
+    const { turns } = await this.#turns.all(await this.agents.get(agentId));
+    return turns.some(({ connectionSources }) => connectionSources !== undefined);
   }
 
   /** Lets the agent's next turn, and its next run of every kind, begin a new conversation. */

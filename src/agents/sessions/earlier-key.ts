@@ -16,7 +16,7 @@ export async function provesKey(
 ): Promise<boolean> {
   for (const { executionId } of turns) {
     const { context } = (await readSnapshot(agent.directory, executionId)) ?? {};
-    if (context?.id !== agent.id || context.cwd !== agent.directory || context.sessionId !== sessionId) continue;
+    if (context?.id !== agent.id || context.sessionId !== sessionId) continue;
     const profile = context.connectionConsent?.destination ?? { provider: '', model: '' };
     const isSame = legacySessionCompatibilityKey(context, profile) === earlier;
     if (isSame && sessionCompatibilityKey(context) === key) return true;

@@ -30,6 +30,7 @@ export interface ChosenSession {
   readonly path: string | undefined;
   /** The accounts whose data was seen in it: a run that goes on with it sees it too. */
   readonly connectionSources: ConnectionBindingsSchema;
+  readonly hasHeardOfAccounts: boolean;
 }
 
 /**
@@ -73,7 +74,8 @@ async function existingOrNew(
     (all, { connectionSources: seen = [] }) => mergeConnectionSources(all, seen),
     [],
   );
-  return { entry: { ...bound, touchedAt: now }, path, connectionSources };
+  const hasHeardOfAccounts = turns.some((turn) => turn.hasHeardOfAccounts);
+  return { entry: { ...bound, touchedAt: now }, path, connectionSources, hasHeardOfAccounts };
 }
 
 /** The entry with the key of the run. A conversation is only continued with the tools that it was begun with. */

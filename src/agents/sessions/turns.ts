@@ -31,6 +31,7 @@ export interface Turn {
   readonly connectionIds?: readonly string[];
   /** Those whose data it has seen. Absent without any. */
   readonly connectionSources?: ExecutionRecordSchema['connectionSources'];
+  readonly hasHeardOfAccounts?: true;
   /** Finds its answer in conversations that don't note whose message is whose. Absent until the answer is complete. */
   readonly textHash?: string;
   /** What an unfinished creation of an agent has already done. */
@@ -92,7 +93,7 @@ async function wasBegun({ directory }: AgentFolder, executionId: string): Promis
 
 function turnOf(
   executionId: string,
-  { outcome, text, connectionSources }: Pick<RecordHead, 'outcome' | 'text' | 'connectionSources'>,
+  { outcome, text, connectionSources, hasHeardOfAccounts }: Omit<RecordHead, 'version'>,
 ): Turn | undefined {
   const { sessionId, startedAt, status, target, explicitConnectionIds, selectedConnectionIds } = outcome;
   if (sessionId === undefined || !UuidSchema.safeParse(sessionId).success) return undefined;
@@ -105,6 +106,7 @@ function turnOf(
     status,
     ...(connectionIds && { connectionIds }),
     ...(connectionSources?.length && { connectionSources }),
+    ...(hasHeardOfAccounts && { hasHeardOfAccounts }),
     ...(status !== 'running' && { textHash: sha256(text) }),
     ...(summary >= 0 && { recovery: text.slice(summary) }),
   };

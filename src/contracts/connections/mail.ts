@@ -118,6 +118,14 @@ export const MailMessageSchema = z.strictObject({
 });
 export type MailMessageSchema = z.output<typeof MailMessageSchema>;
 
+/** A message that was being sent when the application ended, or lost its server. */
+export const MailSubmissionSchema = z.strictObject({
+  draftId: UuidSchema,
+  to: z.array(z.string()),
+  startedAt: z.string(),
+});
+export type MailSubmissionSchema = z.output<typeof MailSubmissionSchema>;
+
 export const MailTestSchema = z.strictObject({
   id: UuidSchema,
   revision: z.number(),
@@ -199,10 +207,14 @@ export const mail = {
   'mail.drafts': {
     ...{ ...shared, agents },
     summary:
-      'User-only latest current mail draft for review, including exact sender, recipients, subject, body and submission state.',
+      'User-only latest current mail draft for review, including exact sender, recipients, subject, body and submission state; and which earlier messages may have gone out.',
     mutation: false,
     input: mailInputs['mail.drafts'],
-    reply: z.strictObject({ drafts: z.array(MailDraftSchema).max(1) }),
+    reply: z.strictObject({
+      drafts: z.array(MailDraftSchema).max(1),
+      /** They may have gone out. Absent when there is none. */
+      doubtful: z.array(MailSubmissionSchema).optional(),
+    }),
   },
   'mail.send': {
     ...{ ...shared, agents },

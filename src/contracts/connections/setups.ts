@@ -29,7 +29,7 @@ export type ConnectionSetupStartSchema = z.output<typeof ConnectionSetupStartSch
 /** Leads one task from the sign-in to a result that the user has accepted. Only what the user decides is stored. */
 export const ConnectionSetupSchema = z.strictObject({
   ...ConnectionSetupStartSchema.shape,
-  /** Of the agent's folder: a guide belongs to its workspace. */
+  /** A guide belongs to the workspace of its agent. */
   agentIdentity: DigestSchema,
   revision: RevisionSchema,
   state: z.enum(['active', 'paused', 'cancelled', 'complete']),

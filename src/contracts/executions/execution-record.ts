@@ -13,6 +13,8 @@ export const MAX_TOOLS = 500;
 export const ExecutionRecordSchema = z.strictObject({
   /** The accounts whose data the execution has seen. */
   connectionSources: ConnectionBindingsSchema.optional(),
+  /** It has only read names, lists or notes in which such data can be. */
+  hasHeardOfAccounts: z.literal(true).optional(),
   version: z.literal(1),
   outcome: ExecutionOutcomeSchema,
   text: text(0, MAX_TEXT_BYTES),

@@ -86,6 +86,7 @@ export const improvements = {
       refuse: 'The user starts target trials; applying an improvement does not authorize replaying external actions.',
     },
     shows: 'work',
+    patience: LONG_WAIT_MS,
     input: ImprovementChangeSchema,
     reply: ExecutionOutcomeSchema,
   },

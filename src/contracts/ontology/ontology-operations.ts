@@ -1,4 +1,4 @@
-import type { Family } from '../operation.js';
+import { type Family, LONG_WAIT_MS } from '../operation.js';
 import {
   OntologyCandidatesInputSchema,
   OntologyObserveInputSchema,
@@ -22,6 +22,7 @@ const common = {
   agents: 'allowed',
   shows: 'knowledge',
   errors: ['INVALID_REQUEST', 'AGENT_PROTECTED', 'AGENT_CONFLICT', 'AGENT_NOT_FOUND'],
+  patience: LONG_WAIT_MS, // one after the other, each waits three seconds for a file that another program holds
 } as const;
 
 export const ontology = {

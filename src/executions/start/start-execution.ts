@@ -65,7 +65,11 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
   const uploads = await Uploads.of(agent.directory);
   undos.push(() => uploads.undo()); // before the first file, since only some of them may get stored
 
-  const memory = await services.memory.snapshot(agent.id, mayHear);
+  let hasHeardOfAccounts = conversation.hasHeardOfAccounts;
+  const memory = await services.memory.snapshot(agent.id, async () => {
+    hasHeardOfAccounts ||= await mayHear(); // asked for notes of account data alone
+    return mayHear();
+  });
   const resourceDirectory = await services.resources.materializeVersion(snapshot);
   const { resourceSelection: selection } = agent;
   const installed = selection?.plugins.length ? await services.plugins.inventory() : [];
@@ -89,6 +93,7 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
     memory,
     actsForUser: call.actsForUser && !call.agent,
     usersWords: call.usersWords ?? (holdsOnlyUsersWords ? task : ''),
+    hasUsersTexts: own.length === 0,
     memoryWritesAllowed: isUsersMessage && (request.prompt ?? '').trim() !== '',
     brandName,
     id: agent.id,
@@ -119,6 +124,7 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
     connections: accounts.bindings,
     connectionConsent: consent,
     connectionSources: ontology.sources,
+    hasHeardOfAccounts,
     outputRules: request.intent === 'activation' ? agent.outputRules : '',
     resources: Object.fromEntries(resources),
     ...skills,

@@ -39,7 +39,15 @@ export interface AgentInvokerServices {
 /** The execution for which an agent asks. */
 export type AskingRun = Pick<
   Execution,
-  'id' | 'target' | 'prompt' | 'profile' | 'agentContext' | 'workspaceDirectory' | 'outputDirectory' | 'handoff'
+  | 'id'
+  | 'target'
+  | 'prompt'
+  | 'profile'
+  | 'agentContext'
+  | 'workspaceDirectory'
+  | 'outputDirectory'
+  | 'handoff'
+  | 'done'
 >;
 
 type Fields = Readonly<Record<string, unknown>>;

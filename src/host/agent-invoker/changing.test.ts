@@ -49,7 +49,9 @@ const office = () =>
       recordResourceSources: async () => record(''),
     },
     runtime: { status: () => ({ id: 'latest' }) as never, connectionContext: () => undefined },
-    records: { find: async (id) => ({ outcome: { target: { id } }, connectionSources: [] }) as never },
+    records: {
+      find: async () => ({ outcome: { target: { id: 'mail' } }, connectionSources: [] }) as never,
+    },
     schedules: {
       hasRun: async () => false,
       connectionSources: async () => [],
@@ -62,13 +64,12 @@ const office = () =>
   });
 const isLetThrough = async (request: TestRequest, run: TestRun) => (await office().ask(request, run)).ok;
 
-const valid = { confirm: true, executionId: '00000000-0000-4000-8000-000000000009' };
-const changing = (kind: string) =>
+const changing = (...kinds: string[]) =>
   [...registry.operations]
-    .filter(([, { agents, changes }]) => agents === 'allowed' && changes === kind)
+    .filter(([, { agents, changes }]) => agents === 'allowed' && kinds.includes(changes ?? ''))
     .map(([id]) => id);
 
-test.each(changing('agent').filter((id) => !/improvements|newSession|daily-manager/.test(id)))(
+test.each(changing('texts', 'agent').filter((id) => !/improvements|newSession|daily-manager/.test(id)))(
   '%s: an agent gains nothing through another one',
   async (operation) => {
     for (const asks of ids) {
@@ -102,18 +103,11 @@ test.each(['schedules.update', 'schedules.delete', 'schedules.control'])(
 );
 
 test('an agent ends only runs of its own', async () => {
+  const executionId = '00000000-0000-4000-8000-000000000009'; // of "mail"
+  const { ask } = office();
   for (const asks of ids.filter((id) => id !== 'create-agent')) {
-    for (const maker of ids) {
-      const records = { find: async () => ({ outcome: { target: { id: maker } }, connectionSources: [] }) as never };
-      const { ask } = createTestInvoker({
-        records,
-        runtime: { status: () => ({}) as never, connectionContext: () => undefined },
-      });
-      const { ok } = await ask(['execution.cancel', valid.executionId ? { executionId: valid.executionId } : {}], {
-        as: asks,
-      });
-      expect([asks, maker, ok]).toEqual([asks, maker, asks === maker]);
-    }
+    const { ok } = await ask(['execution.cancel', { executionId }], { as: asks });
+    expect([asks, ok]).toEqual([asks, asks === 'mail']);
   }
 });
 

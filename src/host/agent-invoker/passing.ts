@@ -76,10 +76,15 @@ export async function invoke(
 const requestContext = (asking: Asking): AgentRequestContext => ({
   agentId: asking.run.target.id,
   executionId: asking.run.id,
+  ended: asking.run.done,
   workspace: asking.run.workspaceDirectory,
   root: asking.run.outputDirectory,
   connectionSources: sourcesOfRun(asking),
-  mayHearOfAccounts: () => asking.services.earlierWork.mayHear(asking.run),
+  async mayHearOfAccounts() {
+    const mayHear = await asking.services.earlierWork.mayHear(asking.run);
+    if (mayHear && asking.run.agentContext) asking.run.agentContext.hasHeardOfAccounts = true;
+    return mayHear;
+  },
 });
 
 /** Another agent's texts now hold what this run has seen of connected accounts. */

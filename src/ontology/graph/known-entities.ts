@@ -1,6 +1,7 @@
 import type { EntityRecordSchema } from '../../contracts/ontology/ontology-records.js';
 import type { Database } from '../../kernel/database.js';
 import { cutText } from '../../kernel/text.js';
+import { ChangedRows } from './changed-rows.js';
 import { now } from './entities.js';
 import { ALIASES, records, validAt } from './tables.js';
 
@@ -18,25 +19,15 @@ export interface KnownEntity
 export class KnownEntities {
   readonly #known = new Map<string, KnownEntity>();
   #active: { readonly superseded: string; readonly entities: readonly KnownEntity[] } | undefined;
-  /** Changes when another connection has written. */
-  #version: unknown;
-  readonly #outdated = new Set<string>();
+  readonly changed: ChangedRows;
 
-  constructor(private readonly database: Database) {}
-
-  /** To be told of every thing that this connection has written. */
-  forget(ids: readonly string[]): void {
-    for (const id of ids) this.#outdated.add(id);
-  }
-
-  /** To be told when kinds have changed, which say where a thing belongs. */
-  forgetAll(): void {
-    this.#version = undefined;
+  constructor(private readonly database: Database) {
+    this.changed = new ChangedRows(database, (ids) => this.#read(ids));
   }
 
   /** Those that nothing newer has replaced, the most recently updated first. */
   listActiveEntitiesForRouting(): readonly KnownEntity[] {
-    this.#refresh();
+    this.changed.catchUp();
     const time = now();
     // The index holds the predicates of all relations in a few pages; the table would be read whole.
     const { superseded = '[]' } =
@@ -55,26 +46,16 @@ export class KnownEntities {
     return this.#active.entities;
   }
 
-  #refresh(): void {
-    const version = this.database.get<{ data_version: number }>('PRAGMA data_version')?.data_version;
-    if (version !== this.#version) {
-      this.#known.clear();
-      this.#read('TRUE');
-      this.#version = version;
-    } else if (this.#outdated.size > 0) {
-      this.#read('e.id IN (SELECT value FROM json_each(?))', JSON.stringify([...this.#outdated]));
-    }
-    this.#outdated.clear();
-  }
-
-  #read(condition: string, ...values: string[]): void {
+  #read(ids: string | undefined): void {
+    if (ids === undefined) this.#known.clear();
     const rows = records<Omit<KnownEntity, 'text' | 'entry'> & { attributes: string }>(
       this.database,
       `SELECT json_object('id', e.id, 'kind', e.kind, 'domain', k.domain, 'name', e.name, 'summary', e.summary,
          'aliases', json((${ALIASES})),
          'attributes', e.attributes_json, 'updatedAt', e.updated_at) AS record
-       FROM ontology_entities e JOIN ontology_kinds k ON k.kind = e.kind WHERE ${condition}`,
-      ...values,
+       FROM ontology_entities e JOIN ontology_kinds k ON k.kind = e.kind
+       ${ids === undefined ? '' : 'WHERE e.id IN (SELECT value FROM json_each(?))'}`,
+      ...(ids === undefined ? [] : [ids]),
     );
     for (const { attributes, ...entity } of rows) {
       const { id, kind, domain, name, summary, aliases } = entity;

@@ -7,6 +7,7 @@ import { candidatePage, candidatesAfterEntity } from './candidates.js';
 import { connectionSources, retainConnectionSources } from './connection-sources.js';
 import { fitsReply } from './fitting.js';
 import { KnownEntities } from './known-entities.js';
+import { KnownRelations } from './known-relations.js';
 import { observe } from './observe.js';
 import { resolve } from './resolve.js';
 import { schema } from './schema.js';
@@ -38,9 +39,11 @@ type Answers = {
 /** An open graph. It lives in a thread, since every call waits for its file. */
 export class OntologyStore {
   readonly known: KnownEntities;
+  readonly #relations: KnownRelations;
 
   private constructor(readonly database: Database) {
     this.known = new KnownEntities(database);
+    this.#relations = new KnownRelations(database);
   }
 
   static open(database: Database): OntologyStore {
@@ -87,19 +90,21 @@ export class OntologyStore {
     'ontology.schema': (input, caller) => {
       if (input.action === 'inspect') return schema(this.database, input);
       const description = this.#write(caller, input, () => schema(this.database, input));
-      this.known.forgetAll();
+      this.known.changed.addAll();
+      this.#relations.changed.addAll();
       return description;
     },
     'ontology.resolve': (input) => resolve(this.database, input),
     'ontology.upsert': (input, caller) => {
       const receipt = this.#write(caller, input, () => upsert(this.database, input, caller.executionId));
-      this.known.forget(receipt.upsertedEntityIds);
+      this.known.changed.add(receipt.upsertedEntityIds);
+      this.#relations.changed.add([...receipt.upsertedEntityIds, ...input.relations.map(({ fromId }) => fromId)]);
       return receipt;
     },
     'ontology.observe': (input, caller) =>
       this.#write(caller, input, () => observe(this.database, input, caller.executionId)),
     'ontology.traverse': (input, { catalogRequest }) => {
-      const found = traverse(this.database, input);
+      const found = traverse(this.database, this.#relations, input);
       if (catalogRequest === undefined) return found;
       const active = this.known.listActiveEntitiesForRouting();
       const nextCandidates = candidatesAfterEntity(catalogRequest, found.root.id, active);

@@ -2,12 +2,12 @@ import type { OntologyTraverseInputSchema } from '../../contracts/ontology/ontol
 import type { TraversalSchema } from '../../contracts/ontology/ontology-records.js';
 import type { Database } from '../../kernel/database.js';
 import { OntologyError } from '../ontology-error.js';
-import { type AdjacencyFilter, queryAdjacentRelations, relationRecords } from './adjacent-relations.js';
-import { type Applicable, findApplicable } from './applicable-knowledge.js';
 import { entityOfAlias, hydrateEntities, hydrateEntity, now } from './entities.js';
 import { fitsReply } from './fitting.js';
+import type { KnownRelation, KnownRelations, RelatedThing } from './known-relations.js';
 import { recentObservations } from './recent-observations.js';
-import { supersededAt } from './tables.js';
+import { relationRecords } from './relations.js';
+import { RelationsAt } from './relations-at.js';
 import { compact } from './traversal-compaction.js';
 
 /**
@@ -17,49 +17,57 @@ import { compact } from './traversal-compaction.js';
 const MOST_SHOWN = 200;
 
 /** What lies around a thing, as it was related at one moment. */
-export function traverse(database: Database, input: OntologyTraverseInputSchema): TraversalSchema {
+export function traverse(
+  database: Database,
+  known: KnownRelations,
+  input: OntologyTraverseInputSchema,
+): TraversalSchema {
   const moment = input.asOf ?? now();
   const startId = findStart(database, input);
   const root = hydrateEntity(database, startId, moment);
   if (!root) throw new OntologyError('ONTOLOGY_ENTITY_NOT_FOUND', `Start entity '${startId}' does not exist.`);
-  const { reached, depths } = expand(database, startId, input.maxDepth, {
-    direction: input.direction,
-    predicates: input.predicates,
-    moment,
+  const relations = new RelationsAt(moment);
+  const { reached, crossed, isReached } = relations.expand(known.at(startId), {
+    ...input,
     includeExpired: input.includeExpiredRelations && input.asOf === undefined,
     excludeKnowledgeEdges: root.domain !== 'knowledge-base',
   });
   const each = input.includeObservations ? input.observationLimitPerEntity : 0;
-  const { total, observations } = recentObservations(database, reached, { moment, each, most: MOST_SHOWN });
-  const applicable = input.includeKnowledge ? findApplicable(database, reached, moment) : [];
-  const shown = [...depths].slice(0, MOST_SHOWN);
+  const { total, observations } = recentObservations(database, idsOf(reached), { moment, each, most: MOST_SHOWN });
+  const applicable = input.includeKnowledge ? relations.applicableTo(reached) : [];
+  const shown = crossed.slice(0, MOST_SHOWN);
   const edges = relationRecords(
     database,
-    shown.map(([row]) => row),
+    shown.map(({ relation }) => relation.row),
     moment,
-  ).map((edge, at) => ({ ...edge, depth: shown[at]?.[1] }));
+  ).map((edge, at) => ({ ...edge, depth: shown[at]?.depth }));
 
-  const read = (nodeIds: readonly string[], knowledge: readonly Applicable[]): TraversalSchema => ({
+  const read = (things: readonly RelatedThing[], knowledge: readonly KnownRelation[]): TraversalSchema => ({
     root,
-    nodes: hydrateEntities(database, nodeIds, moment),
+    nodes: hydrateEntities(database, idsOf(things), moment),
     edges,
     observations,
-    applicableKnowledge: readKnowledge(database, knowledge, moment),
+    applicableKnowledge: hydrateEntities(database, idsOf(knowledge.map(({ from }) => from)), moment).map(
+      (entity, at) => ({
+        knowledge: entity,
+        predicate: knowledge[at]?.predicate ?? '',
+        targetEntityId: knowledge[at]?.to.id ?? '',
+      }),
+    ),
   });
   const coverage = {
     compacted: true,
     totalNodes: reached.length,
-    totalEdges: depths.size,
+    totalEdges: crossed.length,
     totalObservations: total,
     totalApplicableKnowledge: applicable.length,
   } as const;
-  if (Math.max(reached.length, depths.size, total, applicable.length) <= MOST_SHOWN) {
+  if (Math.max(reached.length, crossed.length, total, applicable.length) <= MOST_SHOWN) {
     const whole = read(reached, applicable);
     if (fitsReply(whole)) return whole;
   }
-  const isReached = new Set(reached);
-  const beyond = applicable.filter(({ knowledgeId, targetId }) => targetId === startId || !isReached.has(knowledgeId));
-  return compact({ coverage, ...read(nearest(database, reached, moment), beyond.slice(0, MOST_SHOWN)) });
+  const beyond = applicable.filter(({ from, to }) => to.id === startId || !isReached(from));
+  return compact({ coverage, ...read(nearest(relations, reached), beyond.slice(0, MOST_SHOWN)) });
 }
 
 function findStart(database: Database, { startEntityId, startAlias: alias }: OntologyTraverseInputSchema): string {
@@ -69,48 +77,12 @@ function findStart(database: Database, { startEntityId, startAlias: alias }: Ont
   throw new OntologyError('ONTOLOGY_ENTITY_NOT_FOUND', reason);
 }
 
-/** Goes one step further from all things at a time. Gives these in the order met, and the steps to each relation. */
-function expand(database: Database, startId: string, maxDepth: number, filter: AdjacencyFilter) {
-  const reached = new Set([startId]);
-  const depths = new Map<number, number>();
-  let frontier = [startId];
-  for (let depth = 1; depth <= maxDepth && frontier.length > 0; depth++) {
-    const next: string[] = [];
-    for (const [row, neighbour] of queryAdjacentRelations(database, frontier, filter)) {
-      if (!depths.has(row)) depths.set(row, depth);
-      if (reached.has(neighbour)) continue;
-      reached.add(neighbour);
-      next.push(neighbour);
-    }
-    frontier = next;
-  }
-  return { reached: [...reached], depths };
-}
+const idsOf = (things: readonly RelatedThing[]): string[] => things.map(({ id }) => id);
 
 /** Those of the things that can be shown at all: the ones that are superseded go first, then the farthest. */
-function nearest(database: Database, [startId = '', ...others]: readonly string[], moment: string): string[] {
-  let surplus = others.length + 1 - MOST_SHOWN;
-  if (surplus <= 0) return [startId, ...others];
-  const superseded = new Set(
-    database
-      .all<{ id: string }>(
-        `SELECT value AS id FROM json_each(?1) thing WHERE ${supersededAt('thing.value', '?2')}`,
-        ...[JSON.stringify(others), moment],
-      )
-      .map(({ id }) => id),
-  );
-  const left = others.filter((id) => !(superseded.has(id) && surplus-- > 0));
-  return [startId, ...left.slice(0, MOST_SHOWN - 1)];
-}
-
-function readKnowledge(database: Database, found: readonly Applicable[], moment: string) {
-  const entities = hydrateEntities(
-    database,
-    found.map(({ knowledgeId }) => knowledgeId),
-    moment,
-  );
-  return entities.map((knowledge, at) => {
-    const { predicate = '', targetId = '' } = found[at] ?? {};
-    return { knowledge, predicate, targetEntityId: targetId };
-  });
+function nearest({ isSuperseded }: RelationsAt, things: readonly RelatedThing[]): RelatedThing[] {
+  let surplus = things.length - MOST_SHOWN;
+  return things
+    .filter((thing, at) => at === 0 || !(surplus > 0 && isSuperseded(thing) && surplus-- > 0))
+    .slice(0, MOST_SHOWN);
 }

@@ -51,14 +51,20 @@ function connectionEntry(
 ): ConnectionEntrySchema {
   const { id, connectorId, label, accountEmail } = account;
   const isBound = (bindings: Selection['connections']) => bindings.some(({ connectionId }) => connectionId === id);
+  const granted = connections.applicationBindings().find(({ connectionId }) => connectionId === id);
   const connector = connections.connectors().find((candidate) => candidate.id === connectorId);
   return {
     id,
     label: accountEmail || label,
     connectorId,
     accountDescription: descriptionOf(account),
-    applicationAllowed: isBound(connections.applicationBindings()),
-    capabilities: connector?.capabilities.map((capability) => ({ id: capability.id, label: capability.id })) ?? [],
+    applicationAllowed: granted !== undefined,
+    capabilities:
+      connector?.capabilities.map((capability) => ({
+        id: capability.id,
+        label: capability.id,
+        ...(granted?.capabilities.includes(capability.id) && { allowed: true }),
+      })) ?? [],
     usedBy: usersOf((selection) => isBound(selection.connections)),
   };
 }

@@ -1,5 +1,5 @@
 import { readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { InstallPackage } from '../../formats/install-package.js';
 import { testFolder } from '../folder.fixture.js';
@@ -104,6 +104,23 @@ test('pages, newest first, and at most a hundred of the user', async () => {
   await plugins.install({ source: 'npm:more', key: 'b' });
   await expect(state(ids[7] ?? '')).rejects.toThrow();
   expect((await state(ids[6] ?? ''))[0]).toBe('installed');
+});
+
+test('packages are found where the data folder is now', async () => {
+  const { folder, plugins } = await open();
+  const id = '70000000-0000-4000-8000-000000000007';
+  await plugins.adoptCopy({ id, folder: '/old/agent-transfers/abc/tools', enabled: true });
+  const path = join(folder, 'plugins.json');
+  const [receipt] = JSON.parse(await readFile(path, 'utf8'));
+  const own = { ...receipt, id: id.replace('7', '8'), key: 'a' };
+  const installed = { ...own, path: `/old/${basename(folder)}/packages/${own.id}/node_modules/tools` };
+  const users = { ...own, id: id.replace('7', '9'), path: '/home/me/agent-transfers/tools' };
+  await writeFile(path, JSON.stringify([receipt, installed, users]));
+  expect((await plugins.inventory()).map((plugin) => plugin.path)).toEqual([
+    join(dirname(folder), 'agent-transfers/abc/tools'),
+    join(folder, 'packages', own.id, 'node_modules/tools'),
+    users.path,
+  ]);
 });
 
 test('a damaged file stops every answer until it is mended', async () => {

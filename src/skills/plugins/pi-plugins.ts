@@ -1,8 +1,9 @@
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { z } from 'zod';
 import { type PiPluginListResult, PiPluginSchema } from '../../contracts/skills/plugins.js';
 import { type InstallPackage, installPackage } from '../../formats/install-package.js';
 import { JsonStore } from '../../kernel/json-store.js';
+import { placeIn } from '../../kernel/moved.js';
 import { cutText } from '../../kernel/text.js';
 import {
   atStart,
@@ -44,7 +45,8 @@ export class PiPlugins {
     private readonly installer: InstallPackage = installPackage,
   ) {
     const path = join(folder, 'plugins.json');
-    const schema = z.array(PluginReceipt).max(MAX_RECEIPTS + shipped.length);
+    const inPlace = (receipt: PluginReceipt) => withPlace(receipt, folder);
+    const schema = z.array(PluginReceipt.transform(inPlace)).max(MAX_RECEIPTS + shipped.length);
     this.#file = new JsonStore<readonly PluginReceipt[]>({ path, schema, initial: () => [] });
   }
 
@@ -174,6 +176,15 @@ export class PiPlugins {
   settled(): Promise<void> {
     return this.#file.settled();
   }
+}
+
+/** A data directory can have been moved, with the packages in it and those that came with agents. */
+function withPlace(receipt: PluginReceipt, folder: string): PluginReceipt {
+  const { id, key, path } = receipt;
+  if (path?.split(/[\\/]/).includes(id)) return { ...receipt, path: placeIn(folder, basename(folder), path) };
+  if (path === undefined || !key.startsWith('import:')) return receipt;
+  const imports = 'agent-transfers';
+  return { ...receipt, path: placeIn(join(dirname(folder), imports), imports, path) };
 }
 
 function found(receipts: readonly PluginReceipt[], id: string): PluginReceipt {

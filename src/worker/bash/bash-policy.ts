@@ -22,8 +22,8 @@ export async function bashPolicy(context: AgentContext, dataDirectory: string): 
 
   const outputRoots = context.sharedOutputDirectory ? [resolve(context.sharedOutputDirectory)] : [];
   const inputs: string[] = [];
-  for (const input of context.inputs.map((path) => resolve(root, path))) {
-    await refuseLinks(input);
+  for (const path of context.inputs) {
+    const input = await placeOfInput(root, path);
     if (isInside(agentsFolder, input) && !isInside(root, input)) {
       throw new Error('Other Agent directories cannot be selected as Bash inputs.');
     }
@@ -47,6 +47,14 @@ export async function bashPolicy(context: AgentContext, dataDirectory: string): 
     hasNetwork: !context.connectionConsent && !context.connectionSources?.length,
   });
   return { profile, cwd: root, env };
+}
+
+/** The user may have chosen a link. Among its own files, the agent could have made one. */
+async function placeOfInput(root: string, path: string): Promise<string> {
+  const place = resolve(root, path);
+  if (!isInside(root, place)) return realpath(place);
+  await refuseLinks(place);
+  return place;
 }
 
 /** A link could lead out of what was allowed, also when it stands further up. */

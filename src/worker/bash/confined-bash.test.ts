@@ -104,12 +104,16 @@ test('the profile opens what the agent was given, and keeps everything else clos
   expect(plain.profile).not.toContain(join(workspace, 'pi'));
 });
 
-test('links and other agents are no inputs', async () => {
+test('no input leads to other agents, or through a link among own files', async () => {
   const { workspace, context } = await testAgent({ 'agents/other/notes.md': '', 'real/file': '' });
   await symlink(join(workspace, 'real'), join(workspace, 'link'));
   await mkdir(join(workspace, 'tab\there'));
+  await symlink(join(workspace, 'agents/other'), join(workspace, 'theirs'));
   const policy = (input: string) => bashPolicy({ ...context, inputs: [join(workspace, input)] }, workspace);
-  await expect(policy('link/file')).rejects.toThrow('Bash paths must not contain symbolic links.');
+  expect((await policy('link/file')).profile).toContain(`(subpath "${workspace}/real/file")`);
+  await expect(policy('theirs/notes.md')).rejects.toThrow('Other Agent directories cannot be selected');
+  await symlink(join(workspace, 'real'), join(context.cwd, 'own'));
+  await expect(policy('agents/garden/own')).rejects.toThrow('Bash paths must not contain symbolic links.');
   await expect(policy('agents/other/notes.md')).rejects.toThrow('Other Agent directories cannot be selected');
   await expect(policy('tab\there')).rejects.toThrow('Control characters are not supported in Bash paths.');
   const { context: linked } = await testAgent();

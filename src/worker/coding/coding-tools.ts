@@ -7,7 +7,6 @@ import {
   createGrepToolDefinition,
   createLsToolDefinition,
   createPowerShellToolDefinition,
-  createReadToolDefinition,
   createWriteToolDefinition,
   type FileOperations,
   fileOperations,
@@ -17,6 +16,7 @@ import {
 } from '@ulmira/pi-runtime';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { shellEnvironment } from '../bash/shell-environment.js';
+import { createReadTool } from '../tools/read-tool.js';
 import type { ResourceSnapshot } from '../tools/resource-snapshot.js';
 
 /** The runtime's own tools, with all that the user may do. Of the agent's resources they show what it began with. */
@@ -38,7 +38,7 @@ export function codingTools(project: string, env: NodeJS.ProcessEnv, snapshot: R
     },
   };
   return [
-    createReadToolDefinition(project, { operations: reading }),
+    createReadTool(project, reading),
     createWriteToolDefinition(project, { operations: writing }),
     createEditToolDefinition(project, { operations: writing }),
     createGrepToolDefinition(project),

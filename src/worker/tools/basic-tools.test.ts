@@ -1,5 +1,6 @@
 import { chmod, rename, stat, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { strToU8, zipSync } from 'fflate';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { callTool, testAgent } from './agent.fixture.js';
 import { createBasicTools } from './basic-tools.js';
@@ -73,6 +74,19 @@ test('searches show the resources at their places and pass over what the agent m
     ].join('\n'),
   );
   await expect(callTool(tools, 'grep', { pattern: 'a', path: '.ruravo' })).rejects.toThrow('Application-owned');
+});
+
+test('reads the text of documents line by line, and a text with the name of one', async () => {
+  const lines = ['One', 'Two', 'Three'].map((word) => `<w:p><w:t>${word}</w:t></w:p>`);
+  const { context } = await testAgent({
+    'agents/garden/plan.docx': zipSync({ 'word/document.xml': strToU8(lines.join('')) }),
+    'agents/garden/false.pdf': 'only words',
+  });
+  const tools = createBasicTools(context);
+  expect(await callTool(tools, 'read', { path: 'plan.docx', offset: 2, limit: 1 })).toMatch(
+    /^Two\n\n\[Lines 2 to 2 of 3/,
+  );
+  expect(await callTool(tools, 'read', { path: 'false.pdf' })).toBe('only words');
 });
 
 test.each(['__proto__', 'constructor/10', '說明 書.md', 'two\nlines', '..hidden', '-rf *', 'é'.repeat(120)])(

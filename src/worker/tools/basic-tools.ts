@@ -4,16 +4,17 @@ import {
   createFindToolDefinition,
   createGrepToolDefinition,
   createLsToolDefinition,
-  createReadToolDefinition,
   createWriteToolDefinition,
   defineTool,
   globMatcher,
+  resolvePath,
   type Tool,
 } from '@ulmira/pi-runtime';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import type { GuardOptions } from './file-guard.js';
 import { type SearchRequest, searchFiles } from './file-search.js';
 import { GuardedFiles } from './guarded-files.js';
+import { createReadTool } from './read-tool.js';
 import type { ResourceSnapshot } from './resource-snapshot.js';
 
 /**
@@ -25,9 +26,7 @@ export function createBasicTools(context: AgentContext, options?: GuardOptions, 
   const files = new GuardedFiles(context, options, snapshot);
   const exists = (path: string) => files.exists(path);
   const tools: Tool[] = [
-    createReadToolDefinition(root, {
-      operations: { access: (path) => files.findToRead(path), readFile: (path) => files.read(path) },
-    }),
+    createReadTool(root, { access: (path) => files.findToRead(path), readFile: (path) => files.read(path) }),
     createWriteToolDefinition(root, {
       // The folder is made with the file, when everything else is known to be right.
       operations: { mkdir: async () => {}, writeFile: (path, text) => files.write(path, text) },
@@ -69,5 +68,18 @@ export function createBasicTools(context: AgentContext, options?: GuardOptions, 
       execute: (_callId, args, signal) => searchFiles(files, root, args as unknown as SearchRequest, signal),
     },
   ];
-  return tools.map(defineTool);
+  return tools.map((tool) => defineTool(withPlace(tool, files, root)));
+}
+
+/** What the agent was given, or writes in another way than we do, is looked for at its one place. */
+function withPlace(tool: Tool, files: GuardedFiles, root: string): Tool {
+  return {
+    ...tool,
+    execute: (callId, args, ...others) => {
+      const { path = '.' } = args as { path?: string };
+      const asked = resolvePath(root, path);
+      const place = files.placeOf(asked);
+      return tool.execute(callId, place === asked ? args : { ...args, path: place }, ...others);
+    },
+  };
 }

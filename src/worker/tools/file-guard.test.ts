@@ -168,6 +168,26 @@ test('the host is asked about every read from the disk, before it and after it, 
   expect(asked).toHaveLength(8);
 });
 
+test('a link that was given leads nowhere else than its folder would', async () => {
+  const { context, workspace } = await testAgent(files, (workspace) => ({
+    inputs: ['given', 'other', 'data'].map((name) => join(workspace, 'home', name)),
+  }));
+  const link = (aim: string, name: string) => symlink(join(workspace, aim), join(workspace, name));
+  await link('given', 'home/given');
+  await link('agents/other', 'home/other');
+  await link('pi', 'home/data');
+  await link('home', 'given/way-out');
+  const asked: string[] = [];
+  const authorize = async (paths: readonly string[]) => asked.push(...paths) > 0;
+  const tools = createBasicTools(context, { dataDirectory: workspace, authorize });
+  const read = (path: string) => callTool(tools, 'read', { path: join(workspace, 'home', path) });
+  expect(await read('given/data.csv')).toBe('1,2');
+  expect(new Set(asked)).toEqual(new Set([join(workspace, 'given/data.csv')]));
+  await expect(read('given/way-out/letter.txt')).rejects.toThrow('Symbolic link paths');
+  await expect(read('other/AGENTS.md')).rejects.toThrow('Other Agents are managed');
+  await expect(read('data/agent/auth.json')).rejects.toThrow('This place holds secrets');
+});
+
 test('what becomes a link while the host thinks is not read', async () => {
   const { context, workspace } = await testAgent(files);
   const notes = join(context.cwd, 'work/notes.md');

@@ -1,8 +1,8 @@
-import { existsSync, lstatSync, realpathSync } from 'node:fs';
+import { lstatSync } from 'node:fs';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { secretPlaces } from '../../formats/secret-places.js';
-import { isInside } from '../../kernel/canonical-path.js';
+import { canonicalPathSync, isInside } from '../../kernel/canonical-path.js';
 import { chunks } from '../../kernel/group.js';
 import type { ResourceSnapshot } from './resource-snapshot.js';
 
@@ -29,6 +29,8 @@ interface Access {
 
 interface Places {
   readonly root: string;
+  /** Those of all agents, as they are written and without links. */
+  readonly agentsFolders: readonly string[];
   readonly packages: readonly string[];
   readonly outputs: readonly string[];
   readonly inputs: readonly string[];
@@ -89,8 +91,8 @@ const rules: readonly Rule[] = [
     'Selected inputs are read-only; write working files inside this Agent directory.',
   ],
   [
-    ({ path, top }, { root, packages, outputs }) =>
-      top === undefined && isInside(folded(dirname(root)), folded(path)) && !isInAny([...packages, ...outputs], path),
+    ({ path, top }, { agentsFolders, packages, outputs }) =>
+      top === undefined && isInAny(agentsFolders, folded(path)) && !isInAny([...packages, ...outputs], path),
     {
       tool: 'ruruvevev',
       text: 'Other Agents are managed through voprascli, not filesystem tools.',
@@ -115,9 +117,26 @@ const rules: readonly Rule[] = [
   ],
 ];
 
-/** Decides for one execution which files its tools may touch. Nothing is remembered: each use is judged anew. */
+/** A folder as it is written, and as it is without links: it may lie on another disk. */
+interface Folder {
+  readonly written: string;
+  readonly real: string;
+}
+
+const folderAt = (written: string): Folder => ({ written, real: canonicalPathSync(written) });
+
+const movedInto = (from: string, to: string, path: string): string => join(to, relative(from, path));
+
+/**
+ * Decides for one execution which files its tools may touch. Only the ways to the agent's folder and to what it was given
+ * are resolved once: below them no link is followed, and each use is judged anew.
+ */
 export class FileGuard {
   readonly #places: Places;
+  readonly #root: Folder;
+  readonly #workspace: Folder;
+  /** The innermost first. */
+  readonly #given: readonly Folder[];
   readonly #authorize: AuthorizeFileRead;
   readonly #hasTool: (name: string) => boolean;
 
@@ -129,21 +148,37 @@ export class FileGuard {
     const { cwd, sharedPiPackages = [], sharedOutputDirectory, inputs, resourceDirectory, ownership } = context;
     const root = resolve(cwd);
     const agents = dirname(root);
+    const packages = sharedPiPackages.map((path) => folderAt(resolve(path)));
+    const outputs = [
+      ...(sharedOutputDirectory === undefined ? [] : [resolve(sharedOutputDirectory)]),
+      ...(basename(agents) === 'agents' ? [join(dirname(agents), 'output')] : []),
+    ].map(folderAt);
+    const given = inputs.map((path) => folderAt(resolve(root, path)));
     this.#authorize = authorize;
     this.#hasTool = hasTool;
+    this.#root = folderAt(root);
+    this.#workspace = folderAt(dirname(agents));
+    this.#given = [...packages, ...outputs, ...given].sort((one, other) => other.written.length - one.written.length);
     this.#places = {
       root,
-      packages: sharedPiPackages.map((path) => resolve(path)),
-      outputs: [
-        ...(sharedOutputDirectory === undefined ? [] : [resolve(sharedOutputDirectory)]),
-        ...(basename(agents) === 'agents' ? [join(dirname(agents), 'output')] : []),
-      ],
-      inputs: inputs.map((path) => resolve(root, path)),
-      dataDirectories: dataDirectory === undefined ? [] : [dataDirectory, withoutLinks(dataDirectory)].map(folded),
+      agentsFolders: [agents, dirname(this.#root.real)].map(folded),
+      packages: packages.map(({ real }) => real),
+      outputs: outputs.map(({ real }) => real),
+      inputs: given.map(({ real }) => real),
+      dataDirectories: dataDirectory === undefined ? [] : [dataDirectory, canonicalPathSync(dataDirectory)].map(folded),
       isVersioned: resourceDirectory !== undefined,
       isSystemAgent: ownership === 'system',
       snapshot,
     };
+  }
+
+  /** The same place as all others here write it: as in `cwd` among the agent's own files, without links elsewhere. */
+  placeOf(path: string): string {
+    const { written, real } = this.#root;
+    if (isInside(written, path)) return path;
+    if (isInside(real, path)) return movedInto(real, written, path);
+    const folder = this.#given.find((folder) => isInside(folder.written, path));
+    return folder ? movedInto(folder.written, folder.real, path) : path;
   }
 
   /** Throws what the model is to read when the absolute path may not be used so. */
@@ -151,10 +186,10 @@ export class FileGuard {
     const refusal = this.#refusalOf(path, use);
     if (refusal !== undefined) throw new Error(refusal);
     if (use === 'resource' && this.#places.snapshot.textOf(path) !== undefined) return;
-    if (use !== 'write' && !(await this.#authorize([path]))) {
+    if (use !== 'write' && !(await this.#mayRead([path]))) {
       throw new Error('Connected-data source access is not approved for this Agent and model.');
     }
-    if (leadsThroughLink(path)) throw new Error(LINK);
+    if (this.#leadsThroughLink(path)) throw new Error(LINK);
   }
 
   /** Those of the paths that may be read. They stand in a folder that has been checked. */
@@ -165,8 +200,18 @@ export class FileGuard {
 
   /** For what was just read: it goes no further when a file, or the permission, has changed meanwhile. */
   async checkAfterRead(...paths: readonly string[]): Promise<void> {
-    if (paths.some((path) => leadsThroughLink(path))) throw new Error(LINK);
-    if (!(await this.#authorize(paths))) throw new Error('Connected-data source access changed during the read.');
+    if (paths.some((path) => this.#leadsThroughLink(path))) throw new Error(LINK);
+    if (!(await this.#mayRead(paths))) throw new Error('Connected-data source access changed during the read.');
+  }
+
+  #leadsThroughLink(path: string): boolean {
+    return leadsThroughLink(path, isInside(this.#root.written, path) ? this.#root.written : undefined);
+  }
+
+  /** The host writes all that lies in the workspace as the user has chosen it. */
+  #mayRead(paths: readonly string[]): Promise<boolean> {
+    const { written, real } = this.#workspace;
+    return this.#authorize(paths.map((path) => (isInside(real, path) ? movedInto(real, written, path) : path)));
   }
 
   #refusalOf(path: string, use: FileUse): string | undefined {
@@ -178,7 +223,7 @@ export class FileGuard {
 
   /** One question for all. Only after a no are there more, to find out whom it is meant for. */
   async #authorized(paths: readonly string[]): Promise<readonly string[]> {
-    if (paths.length === 0 || (await this.#authorize(paths))) return paths;
+    if (paths.length === 0 || (await this.#mayRead(paths))) return paths;
     if (paths.length === 1) return [];
     const parts = chunks(paths, Math.ceil(paths.length / 8));
     return (await Promise.all(parts.map((part) => this.#authorized(part)))).flat();
@@ -189,8 +234,6 @@ const isInAny = (folders: readonly string[], path: string): boolean => folders.s
 
 const topOf = (folder: string, path: string): string | undefined =>
   isInside(folder, path) ? relative(folder, path).split(sep)[0] : undefined;
-
-const withoutLinks = (folder: string): string => (existsSync(folder) ? realpathSync(folder) : folder);
 
 const folded = (text: string): string => text.normalize('NFKC').toLowerCase();
 

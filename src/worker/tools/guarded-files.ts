@@ -1,9 +1,10 @@
 import { constants, lstatSync } from 'node:fs';
-import { access, chmod, mkdir, readdir } from 'node:fs/promises';
+import { access, chmod, readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { atomicFile } from '../../kernel/atomic-file.js';
 import { isMissing } from '../../kernel/errors.js';
+import { makeFolder } from '../../kernel/make-folder.js';
 import { entryAt } from '../../kernel/managed-path.js';
 import { FileRefused, readRegularFile } from '../../kernel/regular-file.js';
 import { readSmallFile } from '../../kernel/small-file.js';
@@ -39,6 +40,11 @@ export class GuardedFiles {
     this.#root = context.cwd;
   }
 
+  /** The one place of a path, however it is written. All others take only that. */
+  placeOf(path: string): string {
+    return this.#guard.placeOf(path);
+  }
+
   /** Fails when there is nothing to read. */
   async findToRead(path: string): Promise<void> {
     await this.#guard.check(path, 'resource');
@@ -71,7 +77,7 @@ export class GuardedFiles {
     if (before && !before.isFile()) throw new Error(`${path} is not a regular file.`);
     await refuseBrokenResource(this.#root, path, text);
     if (before) await access(path, constants.W_OK); // replacing a file would not mind that it is read-only
-    await mkdir(dirname(path), { recursive: true });
+    await makeFolder(dirname(path), this.#root);
     await atomicFile(path, text);
     if (before) await chmod(path, Number(before.mode)); // a script stays one
     await this.snapshot.renew(path);

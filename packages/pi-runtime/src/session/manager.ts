@@ -44,6 +44,7 @@ export class SessionManager {
     const path = join(folder, `session_${id}.jsonl`);
     if (!existsSync(path)) {
       const header: SessionHeader = { type: 'session', id, timestamp: new Date().toISOString() };
+      if (!existsSync(cwd)) throw new Error(`The folder ${cwd} is away.`); // or a disk that comes back would hide the conversation
       mkdirSync(folder, { recursive: true, mode: 0o700 });
       SessionFile.create(path, JSON.stringify(header));
     }
@@ -95,7 +96,11 @@ export class SessionManager {
     const entry: SessionEntry = { id: randomUUID(), parentId, timestamp: new Date().toISOString(), ...content };
     // Programs take a changed file for a changed conversation: what it cost goes with the next thing that is said.
     const unwritten = [...this.waiting, entry];
-    if (entry.type !== 'usage') this.storage?.file.append(unwritten.map((each) => JSON.stringify(each)).join('\n'));
+    if (entry.type !== 'usage') {
+      const lines = unwritten.map((each) => JSON.stringify(each)).join('\n');
+      // Who hears of the user's words forgets where else they are.
+      this.storage?.file.append(lines, { last: entry.type === 'message' && entry.message.role === 'user' });
+    }
     this.waiting = entry.type === 'usage' ? unwritten : [];
     this.list.push(entry);
     if (entry.type === 'message') this.storage?.draft.close();

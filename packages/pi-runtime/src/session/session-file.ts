@@ -1,6 +1,7 @@
 import {
   closeSync,
   constants,
+  fdatasyncSync,
   fstatSync,
   ftruncateSync,
   openSync,
@@ -31,7 +32,7 @@ export class SessionFile {
   static create(path: string, firstLine: string): void {
     const staged = `${path}.${process.pid}.tmp`;
     try {
-      writeFileSync(staged, `${firstLine}\n`, { mode: 0o600 });
+      writeFileSync(staged, `${firstLine}\n`, { mode: 0o600, flush: true });
       renameSync(staged, path);
     } finally {
       rmSync(staged, { force: true });
@@ -62,14 +63,18 @@ export class SessionFile {
     this.rest = '';
   }
 
-  /** Opened anew for each line: the file may be moved between two of them, and must never be made without its head. */
-  append(line: string): void {
+  /**
+   * Opened anew for each line: the file may be moved between two of them, and must never be made without its head. When it
+   * is to `last`, not even a power cut takes the line back.
+   */
+  append(line: string, { last = false } = {}): void {
     const bytes = Buffer.from(`${line}\n`);
     const file = openSync(this.path, constants.O_WRONLY | constants.O_APPEND);
     try {
       const before = fstatSync(file);
       const written = writeSync(file, bytes);
       if (written === bytes.length) {
+        if (last) fdatasyncSync(file);
         if (stampOf(before) === this.stamp) this.stamp = stampOf(fstatSync(file));
         return;
       }

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { mkdir, rename, writeFile } from 'node:fs/promises';
+import { rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readRegularFile } from '../regular-file.js';
 import type { ImagePart, Message, TextPart } from '../types.js';
@@ -61,8 +61,7 @@ export class SideFiles {
     const hash = createHash('sha256').update(bytes).digest('hex');
     const path = join(this.folder, hash);
     const staged = `${path}.${randomUUID()}.tmp`;
-    await mkdir(this.folder, { recursive: true, mode: 0o700 });
-    await writeFile(staged, bytes, { mode: 0o600 });
+    await writeFile(staged, bytes, { mode: 0o600, flush: true });
     await rename(staged, path);
     return hash;
   }

@@ -16,6 +16,7 @@ export { createFindToolDefinition, type FindOperations, findOperations } from '.
 export { globMatcher } from './glob.js';
 export { createGrepToolDefinition, type GrepOperations, grepOperations } from './grep.js';
 export { createLsToolDefinition, type LsOperations } from './ls.js';
+export { resolvePath } from './paths.js';
 export { type BashOperations, type ExecOptions, type ExecResult, powerShell, processOperations } from './processes.js';
 export { createReadToolDefinition, type ReadOperations } from './read.js';
 export { type TextMatcher, textMatcher } from './text-matcher.js';

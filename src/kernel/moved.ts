@@ -1,0 +1,21 @@
+import { join } from 'node:path';
+
+/** The one workspace in which all these folders of agents lay; undefined when there are several, or none. */
+export function formerWorkspace(agentFolders: readonly string[]): string | undefined {
+  const roots = new Set(agentFolders.map((folder) => /^(.+)[\\/]agents[\\/][^\\/]+$/s.exec(folder)?.[1]));
+  return roots.size === 1 ? [...roots][0] : undefined;
+}
+
+/** Where a path is now that lay in a folder which has been moved, copied or restored, perhaps on another system. */
+export function movedPath(path: string, from: string, to: string): string {
+  if (path === from) return to;
+  const separator = from.startsWith('/') ? '/' : '\\';
+  return path.startsWith(from + separator) ? join(to, ...path.slice(from.length + 1).split(separator)) : path;
+}
+
+/** The same where only the name of the moved folder is known: it is the last one of that name on the way. */
+export function placeIn(folder: string, name: string, path: string): string {
+  const parts = path.split(/[\\/]/);
+  const index = parts.lastIndexOf(name);
+  return index < 0 ? path : join(folder, ...parts.slice(index + 1));
+}
