@@ -199,7 +199,8 @@ test('a call stays in the workspace that was selected when it was made', async (
 
 test('a workspace goes on at another place, and only a single strange folder is a fault', async () => {
   const inputs = [join(root, 'notes'), '/elsewhere/notes'];
-  const { id, directory } = await store.create({ name: 'Report', inputs }, 'report');
+  const coding = { projectDirectory: join(root, 'project'), packages: ['npm:tools'], skills: [join(root, 'skill')] };
+  const { id, directory } = await store.create({ name: 'Report', inputs, coding }, 'report');
   const moved = join(root, 'moved');
   for (const name of ['.ruravo', 'agents']) await cp(join(root, name), join(moved, name), { recursive: true });
   const there = new AgentStore(() => moved);
@@ -207,6 +208,7 @@ test('a workspace goes on at another place, and only a single strange folder is 
   expect(await there.get(id)).toMatchObject({
     directory: join(moved, 'agents', basename(directory)),
     inputs: [join(moved, 'notes'), '/elsewhere/notes'],
+    coding: { projectDirectory: join(moved, 'project'), packages: ['npm:tools'], skills: [join(moved, 'skill')] },
   });
   await there.archive({ agentId: id, expectedRevision: 1, archived: true });
   const file = join(moved, '.ruravo', 'agents.json');

@@ -4,15 +4,16 @@ import { AgentIdSchema, AgentRecordSchema, SYSTEM_AGENT_IDS } from '../contracts
 import { AgentGroupsSchema } from '../contracts/agents/organization.js';
 import { UuidSchema } from '../contracts/identifiers.js';
 import { Refusal } from '../contracts/operation.js';
-import { formerWorkspace, movedPath } from '../kernel/moved.js';
 import { textMap } from '../kernel/records.js';
 import { systemAgentFolder } from './agent-folder.js';
+import { registryInPlace } from './moved-registry.js';
 import { faultsOfSystemAgent, SYSTEM_AGENT_DEFINITION_VERSION } from './system-agents.js';
 
 const ReceiptSchema = z.strictObject({ digest: z.string(), agentId: z.string() });
 
 /** All that is kept of the agents of the workspace `root`. */
-export const registrySchema = (root: string) => z.preprocess((stored) => inPlace(root, stored), checkedRegistry(root));
+export const registrySchema = (root: string) =>
+  z.preprocess((stored) => registryInPlace(root, stored), checkedRegistry(root));
 export type Registry = z.output<ReturnType<typeof registrySchema>>;
 
 const checkedRegistry = (root: string) =>
@@ -47,40 +48,6 @@ const withoutRetired = (agents: unknown): unknown =>
   Array.isArray(agents)
     ? agents.filter((agent) => agent?.id !== 'improve-agent' || agent.ownership !== 'system')
     : agents;
-
-interface StoredRecord {
-  readonly directory?: unknown;
-  readonly inputs?: unknown;
-  readonly coding?: { readonly projectDirectory?: unknown } | null;
-}
-
-/**
- * A workspace can have been moved, copied or restored. When all its agents lay in one other folder, that was this one; a
- * single strange one is a fault.
- */
-function inPlace(root: string, stored: unknown): unknown {
-  const { agents, creating = [] } = (stored ?? {}) as { agents?: StoredRecord[]; creating?: { agent: StoredRecord }[] };
-  if (!Array.isArray(agents) || !Array.isArray(creating)) return stored;
-  const folders = [...agents, ...creating.map((creation) => creation?.agent)].map((record) => record?.directory);
-  const former = formerWorkspace(folders.map(String));
-  if (former === undefined || former === root) return stored;
-  const moved = (path: unknown) => (typeof path === 'string' ? movedPath(path, former, root) : path);
-  const movedRecord = (record: StoredRecord): StoredRecord => ({
-    ...record,
-    directory: moved(record.directory),
-    ...(Array.isArray(record.inputs) && { inputs: record.inputs.map(moved) }),
-    ...(record.coding && {
-      coding: { ...record.coding, projectDirectory: moved(record.coding.projectDirectory) },
-    }),
-  });
-  return {
-    ...(stored as object),
-    agents: agents.map(movedRecord),
-    ...(creating.length > 0 && {
-      creating: creating.map((creation) => ({ ...creation, agent: movedRecord(creation.agent) })),
-    }),
-  };
-}
 
 const systemIds: ReadonlySet<string> = new Set(SYSTEM_AGENT_IDS);
 

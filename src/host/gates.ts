@@ -1,8 +1,11 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import type { AgentStore, Marks, PiPlugins } from '../agents/service.js';
 import { availableConnections, type Connections } from '../connections/service.js';
 import type { OperationId } from '../contracts/catalogue.js';
 import { VOPRA_CONNECTION_ID } from '../contracts/connections/account.js';
 import { Refusal } from '../contracts/operation.js';
+import { LOCK_FILE } from '../kernel/folder-lock.js';
 import { folderIdentity } from '../kernel/workspace-mark.js';
 import type { SettingsStore } from '../settings/service.js';
 import type { Gate } from './dispatch.js';
@@ -46,6 +49,7 @@ export function dataStays(directory: string): Gate {
   const identity = folderIdentity(directory);
   return ({ operation }) => {
     if (folderIdentity(directory) === identity || withoutData.test(operation)) return;
+    if (existsSync(join(directory, LOCK_FILE))) return; // some network drives give folders new numbers now and then
     const message = `The data folder ${directory} is away. Put it back where it was, or quit and start again. Nothing was changed.`;
     throw new Refusal('STATE_UNREADABLE', message, [], { message, retryable: true });
   };

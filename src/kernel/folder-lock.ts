@@ -7,6 +7,9 @@ import { failedWith } from './errors.js';
 import { listen } from './listen.js';
 import { readRegularFile } from './regular-file.js';
 
+/** Stands in every folder that was ever locked. */
+export const LOCK_FILE = 'in-use';
+
 /** Gives the folder back. */
 export type Unlock = () => Promise<void>;
 
@@ -22,7 +25,7 @@ export async function lockFolder(
   system: NodeJS.Platform = process.platform,
   openFile = open,
 ): Promise<Unlock | undefined> {
-  const path = join(folder, 'in-use');
+  const path = join(folder, LOCK_FILE);
   if (system === 'linux' || system === 'win32') {
     const { dev, ino } = await stat(folder, { bigint: true });
     const name = `ruravo-${await secretAt(path)}-${dev}-${ino}`;

@@ -114,6 +114,8 @@ export class WorkspaceHold {
 
   #stands(folder: string): boolean {
     const held = this.#held.get(folder);
-    return held !== undefined && held.identity === folderIdentity(join(folder, '.ruravo'));
+    if (!held) return false;
+    // Some network drives give folders new numbers now and then. And a registry can be missing where all the rest is there.
+    return held.identity === folderIdentity(join(folder, '.ruravo')) || isWorkspace(folder);
   }
 }
