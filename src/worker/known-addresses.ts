@@ -14,6 +14,8 @@ const foreignReads = /^(?:web_fetch|mail_search|mail_message|connector_read|goog
  */
 export class KnownAddresses {
   readonly #known = new Set<string>();
+  /** Long texts, of which most runs need no address. */
+  readonly #unread: string[] = [];
 
   constructor(
     /** Whether the run knows of no account data so far, so that it may open anything. */
@@ -32,18 +34,29 @@ export class KnownAddresses {
     }
   }
 
+  /** The same for texts that may be long. */
+  hearOnDemand(texts: readonly string[]): void {
+    this.#unread.push(...texts);
+  }
+
+  #isKnown(address: string): boolean {
+    if (this.#known.has(address)) return true;
+    for (const text of this.#unread.splice(0)) this.hear(text);
+    return this.#known.has(address);
+  }
+
   /** What the user has said in the conversation before, and what mails and pages were shown in it. */
   recall({ entries }: Pick<SessionManager, 'entries'>): void {
-    for (const entry of entries) {
-      const { message } = entry.type === 'message' ? entry : { message: undefined };
-      if (message?.role === 'toolResult' && !message.isError && /^(web_fetch|mail_message)$/.test(message.toolName)) {
-        this.hear(messageText(message));
-      }
+    const texts = entries.flatMap((entry) => {
       if (entry.type === 'custom' && entry.customType === USER_PROMPT_ATTRIBUTION) {
         const { visiblePrompt, usersWords = visiblePrompt } = entry.data as Record<string, unknown>;
-        if (typeof usersWords === 'string') this.hear(usersWords);
+        return typeof usersWords === 'string' ? [usersWords] : [];
       }
-    }
+      const message = entry.type === 'message' && entry.message.role === 'toolResult' ? entry.message : undefined;
+      const isForeign = message && !message.isError && /^(web_fetch|mail_message)$/.test(message.toolName);
+      return isForeign ? [messageText(message)] : [];
+    });
+    this.hearOnDemand(texts);
   }
 
   /** The same tool, of which the run learns addresses when it reads what others have written. */
@@ -82,7 +95,7 @@ export class KnownAddresses {
   checked(tool: Tool, opens: (args: Record<string, unknown>) => boolean = () => true): Tool {
     const execute: Tool['execute'] = async (callId, args, signal, session) => {
       const asked = opens(args) ? textsIn(args).flatMap(addressOf) : [];
-      const isKnown = asked.every((address) => this.#known.has(address));
+      const isKnown = asked.every((address) => this.#isKnown(address));
       if (!isKnown && !(await this.mayOpenAny())) throw new Error(UNKNOWN);
       return tool.execute(callId, args, signal, session);
     };

@@ -106,7 +106,7 @@ export class Sessions {
     const addresses = new KnownAddresses(exchanges.authorizeAnyAddress);
     addresses.recall(sessionManager);
     addresses.hear(context?.usersWords ?? '');
-    if (context?.hasUsersTexts) for (const text of Object.values(context.resources)) addresses.hear(text);
+    if (context?.hasUsersTexts) addresses.hearOnDemand(Object.values(context.resources));
     this.addresses = addresses;
     const resourceLoader = await createRuravoResourceLoader({
       cwd,

@@ -195,7 +195,7 @@ export const agents = {
     mutation: true,
     changes: 'texts',
     agents: 'allowed',
-    shows: 'nothing',
+    shows: 'names',
     needs,
     tells: 'changed',
     effect: savedAgent,

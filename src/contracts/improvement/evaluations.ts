@@ -172,6 +172,7 @@ export const evaluations = {
   },
   'evaluations.cancel': {
     ...change('evaluations.cancel'),
+    changes: 'user',
     summary: 'Cancel remaining trials and await isolated fixture cleanup, preserving measured attempts.',
     patience: LONG_WAIT_MS,
     input: EvaluationSelectSchema,

@@ -89,7 +89,7 @@ export const schedules = {
       'Replace the settings of a schedule at its expected revision. Stop its active work first; its identity and history remain. A field that is left out gets its default.',
     mutation: true,
     changes: 'schedule',
-    shows: 'nothing',
+    shows: 'schedules',
     input: ScheduleUpdateSchema,
     reply: ScheduleSchema,
     examples: example('schedules.update', {
@@ -145,7 +145,7 @@ export const schedules = {
       'Pause future runs, resume them at the same cadence, or stop only the active work. cancel, for older callers, ends active and future work.',
     mutation: true,
     changes: 'schedule',
-    shows: 'nothing',
+    shows: 'schedules',
     patience: LONG_WAIT_MS,
     input: ScheduleControlSchema,
     reply: ScheduleSchema,
