@@ -14,6 +14,7 @@ test.each([
   ['a model id of 121 characters', profileWith('m'.repeat(121)), 'Use 1 to 120 characters.'],
   ['a key with a blank', keyWith({ apiKey: 'sk 1' }), 'Use a key without spaces.'],
   ['a key in quotes', keyWith({ apiKey: "'sk-1'" }), 'Paste the API key without surrounding quotes.'],
+  ['a key in double quotes', keyWith({ apiKey: '"sk-1"' }), 'Paste the API key without surrounding quotes.'],
   ['a key for a subscription', keyWith({ provider: 'openai-codex' }), 'provider'],
   ['a tier without a change', configure({ tier: 'high' }), 'Provide at least one model setting.'],
   [

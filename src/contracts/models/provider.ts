@@ -70,7 +70,7 @@ export const ProviderKeySaveSchema = z.strictObject({
   provider: z.enum(providerSources.map(({ provider }) => provider)),
   apiKey: trimmedText(1, 4_096)
     .regex(/^[!-~]+$/, 'Use a key without spaces.')
-    .regex(/^[^']*$/, 'Paste the API key without surrounding quotes.'),
+    .regex(/^[^'"]*$/, 'Paste the API key without surrounding quotes.'),
 });
 export type ProviderKeySaveSchema = z.output<typeof ProviderKeySaveSchema>;
 

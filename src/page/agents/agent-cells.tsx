@@ -37,12 +37,27 @@ export function AgentCell({ agent }: Props) {
   );
 }
 
+const Task = ({ agent }: Props) => (
+  <p title={agentTask(agent)} className="truncate text-ink-2">
+    {agentTask(agent)}
+  </p>
+);
+
 export const TaskCell = ({ agent }: Props) => (
   <>
-    <p title={agentTask(agent)} className="truncate text-ink-2">
-      {agentTask(agent)}
-    </p>
+    <Task agent={agent} />
     <ScheduleSummary agentId={agent.id} />
+  </>
+);
+
+/** Where the status has no column of its own. */
+export const WorkCell = ({ agent }: Props) => (
+  <>
+    <Task agent={agent} />
+    <div className="flex items-center gap-3">
+      <StatusCell agent={agent} />
+      <ScheduleSummary agentId={agent.id} />
+    </div>
   </>
 );
 
@@ -79,7 +94,7 @@ function statusOf({ archived, status, resourceIssueCount }: AgentDirectoryRow): 
 export function StatusCell({ agent }: Props) {
   const { label, icon: Icon, look } = statuses[statusOf(agent)];
   return (
-    <span className={`flex items-center gap-1.5 ${look}`}>
+    <span className={`flex shrink-0 items-center gap-1.5 ${look}`}>
       <Icon aria-hidden className="size-4 shrink-0" strokeWidth={1.75} />
       {t(label)}
     </span>

@@ -13,17 +13,18 @@ import { useScreenNavigation } from '../shared/screen-navigation.js';
 import { useStore } from '../shared/store.js';
 import { useFact } from '../shared/workspace.js';
 import { AgentActions } from './agent-actions.js';
-import { AgentCell, StatusCell, TaskCell, WholeCell } from './agent-cells.js';
+import { AgentCell, StatusCell, TaskCell, WholeCell, WorkCell } from './agent-cells.js';
 import { usePage } from './page-context.js';
 
 type AgentColumn = Column<AgentDirectoryRow>;
 
 function useColumns(): readonly AgentColumn[] {
   const locale = useUiLocale();
-  const isNarrow = useMedia('(width < 1000px)');
+  const isNarrow = useMedia('(width < 900px)');
+  const hasStatus = useMedia('(width >= 1000px)'); // in a column of its own
   const hasWords = useMedia('(width >= 1080px)'); // beside the icons of the buttons
   return useMemo(() => {
-    const agent = { id: 'agent', label: t('Agent'), ...(!isNarrow && { width: 264 }) };
+    const agent = { id: 'agent', label: t('Agent'), ...(!isNarrow && { width: hasStatus ? 264 : 240 }) };
     const actions: AgentColumn = {
       id: 'actions',
       label: t('Actions'),
@@ -32,13 +33,16 @@ function useColumns(): readonly AgentColumn[] {
       cell: (row) => <AgentActions agent={row} />,
     };
     if (isNarrow) return [{ ...agent, cell: (row) => <WholeCell agent={row} /> }, actions];
+    const named: AgentColumn = { ...agent, cell: (row) => <AgentCell agent={row} /> };
+    const task = { id: 'task', label: t('Task') };
+    if (!hasStatus) return [named, { ...task, cell: (row) => <WorkCell agent={row} /> }, actions];
     return [
-      { ...agent, cell: (row) => <AgentCell agent={row} /> },
-      { id: 'task', label: t('Task'), cell: (row) => <TaskCell agent={row} /> },
+      named,
+      { ...task, cell: (row) => <TaskCell agent={row} /> },
       { id: 'status', label: t('Status'), width: 124, cell: (row) => <StatusCell agent={row} /> },
       actions,
     ];
-  }, [locale, isNarrow, hasWords]);
+  }, [locale, isNarrow, hasStatus, hasWords]);
 }
 
 const idOf = ({ id }: AgentDirectoryRow): string => id;

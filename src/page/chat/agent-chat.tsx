@@ -31,7 +31,8 @@ function Chat(props: Props) {
   useEffect(() => {
     const begin = () => {
       const { activeElement } = document;
-      const isFree = activeElement === document.body || activeElement?.matches('[role=tab]:not(:focus-visible)');
+      // A dialog that has led here leaves the focus to the panel.
+      const isFree = activeElement?.matches('body, [role=tabpanel], [role=tab]:not(:focus-visible)');
       if (isFree && !document.querySelector('[role=dialog]')) input.current?.focus(); // a failure may explain itself
     };
     const timer = isShown ? setTimeout(begin) : undefined; // a click gives the tab the focus after it has opened it

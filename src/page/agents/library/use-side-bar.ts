@@ -1,16 +1,17 @@
 import { useState } from 'react';
+import { useMedia } from '../../shared/kit/use-media.js';
 import { recall, remember } from '../../shared/remember.js';
 
 const KEY = 'agent-library-sidebar-collapsed';
-/** Beside them, the agents of a narrower window would have no room. */
-const ROOM_PX = 720;
 
-/** Whether the groups stand beside the agents. The computer remembers what the user has chosen. */
+/** Whether the groups stand beside the agents: as the user has chosen on this computer, or where both have room. */
 export function useSideBar(): [isShown: boolean, toggle: () => void] {
-  const [isShown, setShown] = useState(() => !(recall<boolean>(KEY) ?? innerWidth < ROOM_PX));
+  const isNarrow = useMedia('(width < 720px)');
+  const [chosen, setChosen] = useState(() => recall<boolean>(KEY));
+  const isCollapsed = chosen ?? isNarrow;
   const toggle = () => {
-    setShown(!isShown);
-    remember(KEY, isShown);
+    setChosen(!isCollapsed);
+    remember(KEY, !isCollapsed);
   };
-  return [isShown, toggle];
+  return [!isCollapsed, toggle];
 }

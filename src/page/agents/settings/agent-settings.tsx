@@ -20,7 +20,7 @@ type Props = DialogProps & Dialogs['agentSettings'];
 /** What a person may decide about an agent. Everything waits for Save, which sends one change. */
 export const AgentSettings = (props: Props) => <SettingsDialog key={props.agentId} {...props} />;
 
-function SettingsDialog({ api, agentId, onClose }: Props) {
+function SettingsDialog({ api, agentId, category, onClose }: Props) {
   useUiLocale();
   const { directory } = useWorkspace();
   const canImprove = useScreenNavigation()?.canOpen('improve') ?? false;
@@ -72,7 +72,7 @@ function SettingsDialog({ api, agentId, onClose }: Props) {
           </div>
         )}
         <LeftOutFiles api={api} agentId={agentId} />
-        <SettingsNavigation categories={categories}>
+        <SettingsNavigation categories={categories} {...(category && { initial: category })}>
           {details ? (
             <SettingsContent
               api={api}

@@ -32,7 +32,7 @@ export function GeneralSettings({ row, agent, wantsAvatar, onWantAvatar }: Props
         <div className="flex items-center gap-3">
           <AgentAvatar target={{ ...row, icon: agent.icon }} size="lg" />
           <div className="min-w-0">
-            <p className="font-semibold wrap-anywhere">{agentName({ ...row, name: agent.name })}</p>
+            <p className="font-semibold wrap-anywhere">{agentName(isSystem ? row : { ...row, name: agent.name })}</p>
             <p className="text-xs text-ink-3">
               {isSystem ? t('System agent · protected definition and avatar') : t('User agent')} ·{' '}
               {t('Saved definition')}

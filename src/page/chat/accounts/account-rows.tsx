@@ -109,7 +109,11 @@ function Way({ agentId, account }: { agentId: string; account: TaskAccount }) {
       <Button
         busy={busy}
         onClick={() =>
-          act('opening', async () => navigation?.openAgentSettings?.(agentId), t('Could not open Agent settings.'))
+          act(
+            'opening',
+            async () => navigation?.openAgentSettings?.(agentId, 'accounts'),
+            t('Could not open Agent settings.'),
+          )
         }
       >
         {t('Agent settings')}

@@ -38,6 +38,43 @@ test('a conversation asks for an account only where there are several, and takes
   await photograph(page, host, 'accounts-lost');
 });
 
+test('an account that the agent has asked for is offered above the composer until it is ready or declined', async () => {
+  const host = new ChatHost();
+  const accounts = new FakeAccounts(host);
+  const [mail, sql] = [accounts.add('mail', 'Work mail'), accounts.add('sql', 'Inventory')];
+  for (const account of accounts.all) account.connectRequest = { agentId: ask.id, capabilities: ['read'] };
+  accounts.allowed.delete(mail);
+  accounts.allowed.delete(sql);
+  host.answers['connections.connect.cancel'] = ({ id }) => {
+    const account = accounts.all.find((each) => each.id === id);
+    return Object.assign(account as never, { connectRequest: null });
+  };
+  const { page } = new ChatScreen(await openPage({ host }));
+  const request = (label: string) => page.getByRole('group', { name: `Connect ${label}` });
+  await request('Work mail').waitFor();
+  await photograph(page, host, 'accounts-wanted');
+  await request('Inventory').getByRole('button', { name: 'Not now' }).click();
+  await request('Inventory').waitFor({ state: 'detached' });
+  await request('Work mail').getByRole('button', { name: 'Open' }).click();
+  await page.getByRole('tab', { name: 'Resources', selected: true }).waitFor();
+  accounts.allowed.add(mail);
+  await page.getByRole('tab', { name: 'Chat' }).click();
+  await request('Work mail').waitFor({ state: 'detached' });
+});
+
+test('a model that hears nothing of accounts is said beside them', async () => {
+  const host = new ChatHost();
+  const accounts = new FakeAccounts(host);
+  accounts.assign(ask.id, [accounts.add('mail', 'Work mail')]);
+  host.provider = {
+    ...host.provider,
+    tiers: host.provider.tiers.map((tier) => ({ ...tier, withholdsAccounts: true })),
+  };
+  const { page } = new ChatScreen(await openPage({ host }));
+  await page.getByText('only to a model behind HTTPS').waitFor();
+  await photograph(page, host, 'accounts-withheld');
+});
+
 test('a direction mark in the name of an account turns nothing around it', async () => {
   const host = new ChatHost();
   const accounts = new FakeAccounts(host);

@@ -1,4 +1,4 @@
-import { ChevronDown, TriangleAlert, X } from 'lucide-react';
+import { CalendarClock, ChevronDown, TriangleAlert, X } from 'lucide-react';
 import { use, useState } from 'react';
 import { Button } from '../../shared/kit/button.js';
 import { classes } from '../../shared/kit/classes.js';
@@ -31,8 +31,8 @@ export function ExecutionPanel() {
   if (scheduled) {
     return (
       <p role="status" title={scheduled} className="mr-1.5 flex items-center gap-2 px-2 font-medium whitespace-nowrap">
-        <LiveDot />
-        <span className="max-w-60 truncate max-[720px]:max-w-24">{t('At a scheduled task')}</span>
+        <CalendarClock aria-hidden className="size-4 text-accent-ink" strokeWidth={1.75} />
+        <span className="max-[720px]:sr-only">{t('At a scheduled task')}</span>
       </p>
     );
   }

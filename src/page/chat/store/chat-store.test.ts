@@ -67,11 +67,14 @@ describe('a turn', () => {
     const { host, chats, chat, texts, settle } = openChats();
     const start = host.answers['execution.start'];
     host.answers['execution.start'] = () => refusal('EXECUTION_BUSY', 'execution.start');
-    chats.setDraft(id, 'Hello');
+    let kept = chats.keptDrafts();
+    chats.watchDrafts(() => {
+      kept = chats.keptDrafts();
+    });
     void chats.send(navigator, 'Hello');
     await settle(2_000);
     expect(chat()).toMatchObject({ status: 'running', draft: '', error: null });
-    expect(chats.keptDrafts()).toMatchObject([{ agentId: id, draft: { draft: 'Hello' } }]); // for the next window
+    expect(kept).toMatchObject([{ agentId: id, draft: { draft: 'Hello' } }]); // for the next window
     chats.stop(id);
     await settle(2_000);
     expect(chat()).toMatchObject({ status: 'idle', draft: 'Hello', messages: [] });
@@ -83,7 +86,7 @@ describe('a turn', () => {
     host.say(words('Hi.'));
     await settle();
     expect(texts()).toEqual(['Hello', 'Hi.']);
-    expect(chats.keptDrafts()).toEqual([]);
+    expect(kept).toEqual([]);
   });
 
   test('stopped before it was accepted, it is cancelled once, and writes no more', async () => {

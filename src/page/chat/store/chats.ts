@@ -46,6 +46,12 @@ export class Chats {
     return this.#work.get(agentId);
   }
 
+  /** Until the host has it, what was said is kept like a draft. */
+  hold(work: Work, unsent: Draft): void {
+    work.unsent = unsent;
+    this.onDraft?.();
+  }
+
   /** The host has what was said, and no window has to keep it any longer. */
   handIn(work: Work): void {
     delete work.unsent;

@@ -63,7 +63,7 @@ export class Turns {
     else if (!preserveDraft) this.prompts.selected.delete(id);
 
     const work = this.#begin(id, handoffFrom);
-    if (isMessage) work.unsent = { draft: text, ...attachmentsOf({ ...initialState, ...taken }) };
+    if (isMessage) this.chats.hold(work, { draft: text, ...attachmentsOf({ ...initialState, ...taken }) });
     const { messages, draft, connectionIds: chosen } = this.chats.get(id);
     const request = requestOf(text, taken);
     const now = Date.now();
@@ -93,11 +93,9 @@ export class Turns {
     });
     if (wasAccepted || !isComposed) return;
     const { messages: shown, status } = this.chats.get(id);
+    const unheard = shown.findIndex((message) => message.id === request.id);
     this.chats.set(id, {
-      messages: shown.slice(
-        0,
-        shown.findIndex((message) => message.id === request.id),
-      ), // nobody has heard it
+      messages: unheard < 0 ? shown : shown.slice(0, unheard),
       ...(status === 'stopped' && { status: 'idle', finishedAt: null }),
     });
     await giveBack(this.chats, id, text, taken);

@@ -1,12 +1,19 @@
 /** So near to the end, somebody who scrolls down wants to be there. */
 const NEAR_PX = 24;
 
+/** By these a reader scrolls, and that soon after one of them. */
+const gestures = ['wheel', 'touchmove', 'pointerdown', 'keydown'];
+const GESTURE_MS = 500;
+
 /** Keeps the end of a conversation in view while it grows, unless the reader is somewhere else. */
 export class EndKeeper {
   #viewport: HTMLElement | undefined;
   #isFollowing = true;
   #isReading = false;
   #top = 0;
+  /** Of all that scrolls, when it was looked at last. */
+  #height = 0;
+  #gestureAt = Number.NEGATIVE_INFINITY;
 
   /** A reference for the column of messages, whose parent scrolls. */
   readonly attach = (column: HTMLElement | null): (() => void) | undefined => {
@@ -17,11 +24,13 @@ export class EndKeeper {
     observer.observe(viewport);
     observer.observe(column);
     viewport.addEventListener('scroll', onScroll, { passive: true });
+    for (const gesture of gestures) viewport.addEventListener(gesture, this.#onGesture, { passive: true });
     this.#viewport = viewport;
     return () => {
       this.#viewport = undefined;
       observer.disconnect();
       viewport.removeEventListener('scroll', onScroll);
+      for (const gesture of gestures) viewport.removeEventListener(gesture, this.#onGesture);
     };
   };
 
@@ -34,6 +43,7 @@ export class EndKeeper {
   /** Up or down by what fits into the view, but for a line or two. */
   turnPages(count: number): void {
     const viewport = this.#viewport;
+    this.#onGesture();
     viewport?.scrollBy({ top: count * viewport.clientHeight * 0.9 });
   }
 
@@ -67,16 +77,25 @@ export class EndKeeper {
 
   #keep(): void {
     const viewport = this.#viewport;
-    if (!viewport || !this.#isFollowing || this.#isReading) return;
+    if (!viewport) return;
+    this.#height = viewport.scrollHeight;
+    if (!this.#isFollowing || this.#isReading) return;
     viewport.scrollTop = viewport.scrollHeight;
     this.#top = viewport.scrollTop;
   }
 
+  readonly #onGesture = (): void => {
+    this.#gestureAt = performance.now();
+  };
+
   #onScroll({ scrollTop, scrollHeight, clientHeight }: HTMLElement): void {
     if (!clientHeight) return; // behind another tab
     const left = scrollHeight - clientHeight - scrollTop;
-    if (scrollTop < this.#top && left > 1) this.#isFollowing = false;
+    // While messages shrink and grow again, the browser may have moved them.
+    const isReader = scrollHeight === this.#height || performance.now() - this.#gestureAt < GESTURE_MS;
+    if (scrollTop < this.#top && left > 1 && isReader) this.#isFollowing = false;
     else if (scrollTop > this.#top && left < NEAR_PX) this.#isFollowing = true;
     this.#top = scrollTop;
+    this.#height = scrollHeight;
   }
 }

@@ -38,6 +38,12 @@ test.each<[string, AgentRecordSchema, Edit[], object | undefined]>([
     { resourceSelection: { tools: ['write', 'read'] } },
   ],
   [
+    'an account comes with what the user has allowed of it, and not with what would only be warned of',
+    agent,
+    [edits.account({ ...mailbox, capabilities: [{ id: 'mail', allowed: true }, { id: 'drive' }] as never }, true)],
+    { resourceSelection: { connections: [{ connectionId: account, capabilities: ['mail'] }] } },
+  ],
+  [
     'codemode brings its tool, which is never there twice',
     { ...agent, codemode: false, resourceSelection: { ...selection, tools: ['codemode'] } },
     [edits.codemode(true)],
