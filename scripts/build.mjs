@@ -65,10 +65,21 @@ async function replaceFolder(folder, fill) {
   const fresh = `${place}.${process.pid}`;
   try {
     await fill(fresh);
-    rmSync(place, { recursive: true, force: true });
-    renameSync(fresh, place);
+    rmSync(place, { recursive: true, force: true, maxRetries: 10 });
+    moveOver(fresh, place);
   } finally {
     rmSync(fresh, { recursive: true, force: true });
+  }
+}
+
+/** On Windows a virus scanner looks at new files for a moment, and nobody can move their folder meanwhile. */
+function moveOver(staged, place, tries = 1) {
+  try {
+    renameSync(staged, place);
+  } catch (error) {
+    if (process.platform !== 'win32' || tries === 20) throw error;
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20 * tries);
+    moveOver(staged, place, tries + 1);
   }
 }
 

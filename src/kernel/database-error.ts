@@ -1,13 +1,7 @@
 import { CodedError, failedWith } from './errors.js';
 
 export type DatabaseFailure =
-  | 'database-link'
-  | 'database-newer'
-  | 'database-locked'
-  | 'database-full'
-  | 'database-damaged'
-  | 'database-unusable'
-  | 'unstorable-text';
+  'database-link' | 'database-newer' | 'database-locked' | 'database-full' | 'database-damaged' | 'database-unusable';
 
 /**
  * What keeps a database of our own from being used. The detail is for the user; the first parameter is the path. From a

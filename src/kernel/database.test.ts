@@ -1,6 +1,16 @@
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { type Database, openDatabase, type SchemaStep } from './database.js';
 
@@ -31,6 +41,13 @@ test('creates folder and file for the user alone, and takes each step once', asy
     database.close();
   }
   expect([statSync(folder).mode & 0o777, statSync(path).mode & 0o777]).toEqual([0o700, 0o600]);
+});
+
+test('makes no folder on the disk below when the one of the workspace is away', async () => {
+  const workspace = dirname(folder);
+  rmSync(workspace, { recursive: true });
+  await expect(openDatabase(path, steps)).rejects.toMatchObject({ code: 'ENOENT' });
+  expect(existsSync(workspace)).toBe(false);
 });
 
 test('leaves a file alone that a newer version has written', async () => {
@@ -69,7 +86,7 @@ test('what a transaction did is undone when it fails, and its lock is free', asy
 test('refuses texts that the engine would change without a word', async () => {
   const database = await openDatabase(path, steps);
   for (const text of ['a\0b', 'a\ud800b']) {
-    expect(() => add(database, text)).toThrow(expect.objectContaining({ code: 'unstorable-text' }));
+    expect(() => add(database, text)).toThrow(expect.objectContaining({ code: 'INVALID_REQUEST' }));
   }
   add(database, '😀 Ä');
   expect(texts(database)).toEqual(['third', '😀 Ä']);

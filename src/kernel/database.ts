@@ -1,6 +1,7 @@
 import { chmodSync, closeSync, lstatSync, openSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DatabaseSync, type DatabaseSyncInstance, type StatementSyncInstance } from '@photostructure/sqlite';
+import { Refusal } from '../contracts/operation.js';
 import { DatabaseError, databaseError } from './database-error.js';
 import { failedWith, isMissing } from './errors.js';
 import { makeFolder } from './make-folder.js';
@@ -16,8 +17,6 @@ export interface SchemaStep {
 }
 
 const BUSY_MS = 3_000;
-/** What is read again and again stays in memory. The engine itself keeps 2 MB. */
-const CACHE_KB = 64 * 1_024;
 const COMPANIONS = ['-journal', '-wal', '-shm'];
 
 /**
@@ -26,9 +25,10 @@ const COMPANIONS = ['-journal', '-wal', '-shm'];
  * the last step is refused and stays as it is.
  */
 export async function openDatabase(path: string, steps: readonly SchemaStep[] = []): Promise<Database> {
-  refuseLink(dirname(path));
-  await makeFolder(dirname(path));
-  for (const each of [dirname(path), path, ...COMPANIONS.map((companion) => path + companion)]) refuseLink(each);
+  const folder = dirname(path);
+  refuseLink(folder);
+  await makeFolder(folder, dirname(folder)); // where a workspace is away, nothing is made in its place
+  for (const each of [folder, path, ...COMPANIONS.map((companion) => path + companion)]) refuseLink(each);
   createPrivately(path);
   const database = new Database(path);
   try {
@@ -54,7 +54,6 @@ export class Database {
     this.#connection = this.#told(
       () => new DatabaseSync(path, { timeout: BUSY_MS, enableForeignKeyConstraints: true }),
     );
-    this.script(`PRAGMA cache_size = -${CACHE_KB}`);
   }
 
   get version(): number {
@@ -118,7 +117,7 @@ export class Database {
 
   #statement(sql: string, values: readonly DatabaseValue[]): StatementSyncInstance {
     if (values.some(isUnstorable)) {
-      throw new DatabaseError('unstorable-text', 'A text holds a NUL character or half a character.', [this.path]);
+      throw new Refusal('INVALID_REQUEST', 'A text holds a NUL character or half a character.');
     }
     const known = this.#statements.get(sql);
     if (known) return known;

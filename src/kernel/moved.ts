@@ -13,6 +13,15 @@ export function movedPath(path: string, from: string, to: string): string {
   return path.startsWith(from + separator) ? join(to, ...path.slice(from.length + 1).split(separator)) : path;
 }
 
+/** The same for all paths that a value holds. Its other texts stay as they are. */
+export function movedPaths<Value>(value: Value, from: string, to: string): Value;
+export function movedPaths(value: unknown, from: string, to: string): unknown {
+  if (typeof value === 'string') return movedPath(value, from, to);
+  if (Array.isArray(value)) return value.map((each) => movedPaths(each, from, to));
+  if (typeof value !== 'object' || value === null) return value;
+  return Object.fromEntries(Object.entries(value).map(([name, each]) => [name, movedPaths(each, from, to)]));
+}
+
 /** The same where only the name of the moved folder is known: it is the last one of that name on the way. */
 export function placeIn(folder: string, name: string, path: string): string {
   const parts = path.split(/[\\/]/);

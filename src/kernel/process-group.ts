@@ -1,4 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import { windowsProgram } from './windows-program.js';
 
 /** What runs at the moment; the host takes it along when it ends. */
 const running = new Set<ChildProcessWithoutNullStreams>();
@@ -42,9 +43,11 @@ export function startGroup(
 export function killGroup(child: ChildProcessWithoutNullStreams): void {
   if (child.pid === undefined || !running.has(child)) return; // another process may have the number by now
   if (process.platform === 'win32') {
-    spawn('taskkill', ['/pid', `${child.pid}`, '/t', '/f'], { windowsHide: true, stdio: 'ignore' }).on('error', () =>
-      child.kill(),
-    );
+    const end = () => void child.kill(); // without its children, which is better than nothing
+    const args = ['/pid', `${child.pid}`, '/t', '/f'];
+    spawn(windowsProgram('System32', 'taskkill.exe'), args, { windowsHide: true, stdio: 'ignore' })
+      .on('error', end)
+      .on('exit', (code) => code !== 0 && end());
     return;
   }
   try {

@@ -29,7 +29,8 @@ export function startThread(
     worker,
     async end() {
       Atomics.store(gate, IS_ENDING, 1);
-      while (Atomics.load(gate, CALLS) > 0) await wait(5);
+      const hasEnded = () => worker.threadId === -1; // by itself, in whatever it was doing
+      while (Atomics.load(gate, CALLS) > 0 && !hasEnded()) await wait(5);
       return worker.terminate();
     },
   };

@@ -1,5 +1,6 @@
 import { constants } from 'node:fs';
 import { access } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { CodedError } from '../kernel/errors.js';
 import linuxBrowsers from './linux-browsers.json' with { type: 'json' };
@@ -10,8 +11,8 @@ const onWindows = (...path: string[]) => programFiles.flatMap((folder) => (folde
 /** Where Chrome, Edge, Chromium and Brave are usually installed, in the order in which they are taken. */
 const usualPlaces: Partial<Record<NodeJS.Platform, readonly string[]>> = {
   linux: linuxBrowsers.map((name) => `/usr/bin/${name}`),
-  darwin: ['Google Chrome', 'Microsoft Edge', 'Chromium', 'Brave Browser'].map(
-    (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+  darwin: ['Google Chrome', 'Microsoft Edge', 'Chromium', 'Brave Browser'].flatMap((name) =>
+    ['/', homedir()].map((place) => join(place, 'Applications', `${name}.app`, 'Contents', 'MacOS', name)),
   ),
   win32: [
     ...onWindows('Google', 'Chrome', 'Application', 'chrome.exe'),

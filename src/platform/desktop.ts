@@ -16,6 +16,8 @@ export interface Desktop {
   openTray(options: TrayOptions): Promise<Tray | undefined>;
   /** Opens a file with the application that the user has for it. */
   openFile(path: string): Promise<void>;
+  /** The same for a text, with the system's own editor where the user has none for it. */
+  editText(path: string): Promise<void>;
   /** Opens an address of the web, and only of the web, in the user's browser. */
   openWebPage(address: string): Promise<void>;
   /** Shows a file in the file manager, selected where the system can do that. */

@@ -1,8 +1,9 @@
 import { Bus } from './bus.js';
 import type { Notice, NoticeListener, Notices } from './desktop.js';
+import { openHelperNotices } from './helper-notices.js';
 
 /** Undefined when this desktop shows no notices. */
-export const openNotices = (name: string): Promise<Notices | undefined> =>
+export const openNotices = async (name: string): Promise<Notices | undefined> =>
   process.platform === 'linux' ? BusNotices.open(name) : openHelperNotices();
 
 const server = {
@@ -66,23 +67,4 @@ class BusNotices implements Notices {
     this.#shown.get(id)?.onClosed();
     this.#shown.delete(id);
   }
-}
-
-interface Notifier {
-  notify(options: object, onEnd: (error: unknown, response?: string) => void): void;
-}
-
-/** Notices of macOS and Windows, by the helper programs of `node-notifier`. They cannot be taken back. */
-async function openHelperNotices(): Promise<Notices> {
-  const { default: notifier }: { default: Notifier } = await import('node-notifier');
-  return {
-    show({ title, body }, { onClicked, onClosed, onFailed }) {
-      notifier.notify({ title, message: body, sound: true, wait: true }, (error, response) => {
-        if (error) onFailed();
-        else if (response === 'activate') onClicked();
-        else onClosed();
-      });
-      return () => {};
-    },
-  };
 }

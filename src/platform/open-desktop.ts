@@ -15,7 +15,7 @@ import type {
 import { SystemDialogs } from './dialogs/system-dialogs.js';
 import { downloadsFolder } from './downloads.js';
 import { openNotices } from './notices.js';
-import { openFile, openWebPage, revealFile } from './opener.js';
+import { editText, openFile, openWebPage, revealFile } from './opener.js';
 import { PageFiles } from './page-files.js';
 import { PageRequests } from './page-requests.js';
 import { printPdf } from './pdf.js';
@@ -68,6 +68,7 @@ export function openDesktop(options: DesktopOptions): Desktop {
     openNotices: () => openNotices(name),
     openTray: (tray) => openTray(name.toLowerCase(), tray),
     openFile,
+    editText,
     openWebPage,
     revealFile,
     printPdf,

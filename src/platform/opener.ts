@@ -4,6 +4,7 @@ import { dirname, isAbsolute } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { CodedError } from '../kernel/errors.js';
+import { windowsProgram } from '../kernel/windows-program.js';
 import { Bus } from './bus.js';
 
 /** Opening is handed over to the system; an error comes at once or not at all. */
@@ -12,6 +13,23 @@ const PATIENCE_MS = 2_000;
 /** Opens a file with the application that the user has for it. */
 export async function openFile(path: string): Promise<void> {
   await start(absolute(path));
+}
+
+/** Each system's own editor. Where it stands alone, no application may be there for Markdown. */
+const editors: Partial<Record<NodeJS.Platform, (path: string) => readonly [string, ...string[]]>> = {
+  darwin: (path) => ['/usr/bin/open', '-t', path],
+  win32: (path) => [windowsProgram('notepad.exe'), path],
+};
+
+/** Opens a text with the application that the user has for it, else in the system's own editor. */
+export async function editText(path: string, system: NodeJS.Platform = process.platform): Promise<void> {
+  try {
+    await openFile(path);
+  } catch (error) {
+    const [editor, ...args] = editors[system]?.(path) ?? [];
+    if (!editor) throw error;
+    await exited(spawn(editor, args, { stdio: 'ignore' }), path);
+  }
 }
 
 /** Opens a web page in the user's browser. Other addresses could start programs and are refused. */
@@ -27,7 +45,8 @@ export async function revealFile(path: string): Promise<void> {
   if (process.platform === 'darwin') await exited(spawn('open', ['-R', path], { stdio: 'ignore' }), path);
   else if (process.platform === 'win32') {
     // Explorer reads its command line in its own way, and ends with 1 when all went well.
-    spawn('explorer', [`/select,"${path}"`], { stdio: 'ignore', windowsVerbatimArguments: true }).on('error', () => {});
+    const options = { stdio: 'ignore', windowsVerbatimArguments: true } as const;
+    spawn(windowsProgram('explorer.exe'), [`/select,"${path}"`], options).on('error', () => {});
   } else if (!(await select(path))) await start(dirname(path));
 }
 

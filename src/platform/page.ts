@@ -114,21 +114,16 @@ export class Page {
 
   async setBounds(bounds: Partial<Place> & { windowState?: 'minimized' }): Promise<void> {
     const { session } = this.window;
-    const { windowId } = await session.send('Browser.getWindowForTarget');
-    await this.#leaveFullScreen(windowId);
+    const look = () => session.send('Browser.getWindowForTarget');
+    const before = await look();
+    const { windowId } = before;
+    if (before.bounds.windowState === 'fullscreen') {
+      // Such a window can be neither minimised nor moved, and macOS takes a second to bring it back.
+      await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+      const end = performance.now() + FULL_SCREEN_MS;
+      while ((await look()).bounds.windowState === 'fullscreen' && performance.now() < end) await wait(50);
+    }
     await session.send('Browser.setWindowBounds', { windowId, bounds });
-  }
-
-  /** A window that fills the screen can be neither minimised nor moved, and macOS takes a second to bring it back. */
-  async #leaveFullScreen(windowId: number): Promise<void> {
-    const { session } = this.window;
-    const isFull = async () => {
-      const { bounds } = await session.send('Browser.getWindowBounds', { windowId });
-      return bounds.windowState === 'fullscreen';
-    };
-    if (!(await isFull())) return;
-    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
-    for (const end = performance.now() + FULL_SCREEN_MS; (await isFull()) && performance.now() < end; ) await wait(50);
   }
 
   async close(): Promise<void> {

@@ -44,6 +44,22 @@ describeWith(['Xvfb', 'openbox', 'xdotool'], 'on a display', () => {
     await window.close();
   });
 
+  test('a window that fills the screen can be hidden, and moved', async () => {
+    const window = await lab.window();
+    const fill = async () => {
+      await xdotool('search', '--sync', '--onlyvisible', '--name', 'Lab', 'windowactivate', '--sync', 'key', 'F11');
+      await vi.waitFor(async () => expect(await lab.run(window, () => outerWidth)).toBe(1600));
+    };
+    await fill();
+    await window.hide();
+    expect(window.visible).toBe(false);
+    await window.show();
+    await fill();
+    await window.move({ left: 100, top: 100, width: 700, height: 500 });
+    await vi.waitFor(async () => expect(await lab.run(window, () => outerWidth)).toBe(700));
+    await window.close();
+  });
+
   test('keys and menus of the browser open no window of its own', async () => {
     const window = await lab.window();
     const events = follow(window);

@@ -22,6 +22,10 @@ export const classifyProviderError = (message: string): WorkerFailureKind =>
 
 const codexAdvice: readonly (readonly [RegExp, string])[] = [
   [
+    /NODE_EXTRA_CA_CERTS/,
+    'The certificate at the service is not trusted here. Where a company inspects secure connections, name the file of its certificate in NODE_EXTRA_CA_CERTS and start again.',
+  ],
+  [
     /fetch failed|terminated|ECONN|ENOTFOUND|EAI_AGAIN|UND_ERR|network|socket/i,
     'The model connection failed or its response stream was interrupted. Retry the request. If it continues, check the connection and transport diagnostics; signing in again is not required by this error.',
   ],

@@ -1,6 +1,8 @@
 const passed = [
   'SystemRoot',
   'WINDIR',
+  'ComSpec',
+  'PATHEXT',
   'TEMP',
   'TMP',
   'TMPDIR',
@@ -9,6 +11,7 @@ const passed = [
   'HTTPS_PROXY',
   'HTTP_PROXY',
   'NO_PROXY',
+  'NODE_EXTRA_CA_CERTS',
 ];
 
 /** What programs need of this computer to run and to reach the network. No keys, and nothing that leads to the user's files. */

@@ -1,7 +1,7 @@
 import { basename, dirname, isAbsolute } from 'node:path';
 import type { DialogProgram, DialogRun } from './system-dialogs.js';
 
-/** The texts come as one JSON argument, so none of them becomes a part of the script. A cancelled dialog ends with 1. */
+/** The texts come as one JSON argument, so none of them becomes a part of the script. */
 const script = (body: string) => `function run([text]) {
   const given = JSON.parse(text);
   const app = Application.currentApplication();
@@ -17,6 +17,7 @@ function runOf<Answer>(body: string, given: object, read: DialogRun<Answer>['rea
 /** The dialogs of macOS. */
 export const osascript: DialogProgram = {
   program: 'osascript',
+  failed: (exitCode, complaint) => exitCode !== 0 && !complaint.includes('(-128)'), // which is the user's "Cancel"
   pick: ({ kind, many, title, filter }) =>
     runOf(
       `[].concat(app.${kind === 'folder' ? 'chooseFolder' : 'chooseFile'}(given)).map(String)`,
@@ -25,8 +26,11 @@ export const osascript: DialogProgram = {
     ),
   save: ({ path, title }) =>
     runOf(
-      'String(app.chooseFileName(given))',
-      { withPrompt: title, defaultName: basename(path), defaultLocation: isAbsolute(path) ? dirname(path) : undefined },
+      'String(app.chooseFileName(given.folder ? { ...given.more, defaultLocation: Path(given.folder) } : given.more))',
+      {
+        more: { withPrompt: title, defaultName: basename(path) },
+        folder: isAbsolute(path) ? dirname(path) : undefined,
+      },
       (output, exitCode) => (exitCode === 0 ? JSON.parse(output) : null),
     ),
   confirm: ({ message, detail, accept, cancel }) =>

@@ -1,9 +1,12 @@
 import { basename, dirname, isAbsolute } from 'node:path';
+import { windowsProgram } from '../../kernel/windows-program.js';
 import type { FileFilter } from '../desktop.js';
 import type { DialogProgram, DialogRun } from './system-dialogs.js';
 
 /** The texts come as JSON in a variable of the environment, so none of them becomes a part of the script. */
 const VARIABLE = 'RURAVO_DIALOG';
+/** A script that fails ends with 1. */
+const CANCELLED = 3;
 const start = `$ErrorActionPreference = 'Stop'
 [Console]::OutputEncoding = [Text.Encoding]::UTF8
 Add-Type -AssemblyName System.Windows.Forms
@@ -23,18 +26,19 @@ const fileDialog = (type: string, result: string) => `
 $dialog = New-Object System.Windows.Forms.${type}
 foreach ($one in $given.psobject.Properties) { $dialog.($one.Name) = $one.Value }
 $owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
-if ($dialog.ShowDialog($owner) -ne 'OK') { exit 1 }
+if ($dialog.ShowDialog($owner) -ne 'OK') { exit ${CANCELLED} }
 ConvertTo-Json @(${result})`;
 
 const messageBox = (buttons: string) => `
 $answer = [System.Windows.Forms.MessageBox]::Show($given.text, $given.title, ${buttons}, 'ServiceNotification')
-if ($answer -eq 'No') { exit 1 }`;
+if ($answer -eq 'No') { exit ${CANCELLED} }`;
 
 const filterOf = (filter?: FileFilter) => (filter ? { Filter: `${filter.name}|*.${filter.extension}` } : {});
 
 /** The dialogs of Windows. */
 export const powershell: DialogProgram = {
-  program: 'powershell.exe',
+  program: windowsProgram('System32', 'WindowsPowerShell', 'v1.0', 'powershell.exe'),
+  failed: (exitCode) => exitCode !== 0 && exitCode !== CANCELLED,
   pick: ({ kind, many, title = '', filter }) => {
     const read = (output: string, exitCode: number) => (exitCode === 0 ? JSON.parse(output) : []);
     return kind === 'folder'

@@ -1,8 +1,12 @@
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { runInNewContext } from 'node:vm';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { describeWith, scratch, startDisplay, xdotool } from '../programs.fixture.js';
 import { kdialog } from './kdialog.js';
+import { osascript } from './osascript.js';
+import { powershell } from './powershell.js';
 import { SystemDialogs } from './system-dialogs.js';
 import { zenity } from './zenity.js';
 
@@ -27,6 +31,37 @@ test('where no dialog can be shown, the caller learns it and the user reads why'
   expect(await none.save({ path: 'a.html' })).toBeUndefined();
   await none.tell('Cannot open saved settings', 'Repair the file.');
   expect(said.join('\n')).toMatch(/sudo apt install zenity\nCannot open saved settings: Repair the file\.$/);
+});
+
+test('a dialog that fails is told, and is not one that was cancelled', async () => {
+  const canceled = 'execution error: Error: User canceled. (-128)';
+  for (const [program, complaint, exitCode, answer] of [
+    [osascript, canceled, 1, null],
+    [osascript, "execution error: Error: Can't convert types. (-1700)", 1, "Can't convert types"],
+    [powershell, '', 3, null],
+    [powershell, 'Cannot find type', 1, 'Cannot find type'],
+  ] as const) {
+    const path = join(folder, 'program');
+    await writeFile(path, `#!/bin/sh\necho "${complaint}" >&2\nexit ${exitCode}\n`, { mode: 0o755 });
+    const said: string[] = [];
+    const dialogs = new SystemDialogs(true, (line) => void said.push(line), [{ ...program, program: path }]);
+    const saved = await dialogs.save({ path: 'a.html' }).catch(({ message }) => message);
+    expect(saved).toEqual(answer && expect.stringContaining(answer));
+    expect(await dialogs.confirm(question)).toBe(answer ? undefined : false);
+    expect(said.join()).toContain(answer ?? '');
+  }
+});
+
+test('macOS is given the proposed place as one of its paths', () => {
+  const { args } = osascript.save({ path: '/Users/me/Sums "May".html' });
+  const [script, given] = args.slice(-2);
+  const app = { activate: () => {}, chooseFileName: (options: object) => JSON.stringify(options) };
+  const surroundings = { Application: { currentApplication: () => app }, Path: (path: string) => ({ path }) };
+  const run = runInNewContext(`(${script})`, surroundings);
+  expect(JSON.parse(JSON.parse(run([given])))).toEqual({
+    defaultName: 'Sums "May".html',
+    defaultLocation: { path: '/Users/me' },
+  });
 });
 
 const display = ['Xvfb', 'openbox', 'xdotool'];

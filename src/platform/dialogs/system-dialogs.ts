@@ -1,3 +1,4 @@
+import { CodedError } from '../../kernel/errors.js';
 import { type ProgramError, runProgram } from '../../kernel/run-program.js';
 import type { Dialogs, PickOptions, Question, SaveOptions } from '../desktop.js';
 import { kdialog } from './kdialog.js';
@@ -15,6 +16,8 @@ export interface DialogRun<Answer> {
 /** A program that shows dialogs. Texts reach it as whole arguments or values, never through a shell. */
 export interface DialogProgram {
   program: string;
+  /** Whether it has ended for another reason than the user's answer. Not every program tells. */
+  failed?(exitCode: number, complaint: string): boolean;
   pick(options: PickOptions): DialogRun<string[]>;
   save(options: SaveOptions): DialogRun<string | null>;
   confirm(question: Question): DialogRun<boolean>;
@@ -39,12 +42,22 @@ export class SystemDialogs implements Dialogs {
   }
 
   confirm(question: Question): Promise<boolean | undefined> {
-    return this.#show((program) => program.confirm(question));
+    return this.#tryToShow((program) => program.confirm(question));
   }
 
   async tell(title: string, text: string): Promise<void> {
-    const shown = await this.#show((program) => ({ ...program.tell(title, text), read: () => true }));
+    const shown = await this.#tryToShow((program) => ({ ...program.tell(title, text), read: () => true }));
     if (!shown) this.say(`${title}: ${text}`);
+  }
+
+  /** For what must not depend on a dialog, such as quitting. */
+  async #tryToShow<Answer>(prepare: (program: DialogProgram) => DialogRun<Answer>): Promise<Answer | undefined> {
+    try {
+      return await this.#show(prepare);
+    } catch (error) {
+      this.say((error as Error).message);
+      return undefined;
+    }
   }
 
   async #show<Answer>(prepare: (program: DialogProgram) => DialogRun<Answer>): Promise<Answer | undefined> {
@@ -57,8 +70,13 @@ export class SystemDialogs implements Dialogs {
         return read(stdout.toString('utf8'), 0);
       } catch (error) {
         const { code, output, exitCode } = error as ProgramError;
-        if (code === 'exit' && exitCode !== null) return read(output.stdout.toString('utf8'), exitCode);
-        if (code !== 'not-found') throw error;
+        if (code === 'not-found') continue;
+        if (code !== 'exit' || exitCode === null) throw error;
+        const complaint = output.stderr.toString('utf8').trim();
+        if (candidate.failed?.(exitCode, complaint)) {
+          throw new CodedError('dialog-failed', `The system could not show a dialog. ${complaint}`.trim());
+        }
+        return read(output.stdout.toString('utf8'), exitCode);
       }
     }
     this.say('Dialogs need zenity or kdialog, and neither is installed. On Debian: sudo apt install zenity');

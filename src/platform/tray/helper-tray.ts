@@ -20,16 +20,20 @@ const Message = z.object({ type: z.string(), __id: z.int().optional() });
 
 /**
  * An icon in the tray of macOS or Windows, which ends with this process. A click on it opens the menu, and the menu keeps
- * the number of its entries.
+ * the number of its entries. Undefined where the program cannot run, as on Apple's own processors without Rosetta.
  */
-export async function openHelperTray(options: TrayOptions): Promise<Tray | undefined> {
+export async function openHelperTray(
+  options: TrayOptions,
+  system: NodeJS.Platform = process.platform,
+): Promise<Tray | undefined> {
   const folder = dirname(createRequire(import.meta.url).resolve('systray2/package.json'));
-  const program = join(folder, 'traybin', programs[process.platform] ?? '');
+  const program = join(folder, 'traybin', programs[system] ?? '');
   await chmod(program, 0o755).catch(() => {}); // packages arrive without the right to run; its start tells
 
   const icon = (await readFile(options.icon)).toString('base64');
   let { menu } = options;
-  const child = spawn(program, { stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true });
+  const child = startHelper(program);
+  if (!child) return undefined;
   child.stdin.on('error', () => {}); // the helper has ended, and the icon with it
   const tell = (message: object) => child.stdin.write(`${JSON.stringify(message)}\n`);
   const lines = createInterface({ input: child.stdout });
@@ -53,6 +57,15 @@ export async function openHelperTray(options: TrayOptions): Promise<Tray | undef
     },
     close: () => void child.stdin.end(),
   };
+}
+
+/** Some refusals of the system are thrown at once, others told later. */
+function startHelper(program: string) {
+  try {
+    return spawn(program, { stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true });
+  } catch {
+    return undefined;
+  }
 }
 
 function menuOf(icon: string, { tooltip, menu }: TrayContent) {

@@ -52,12 +52,19 @@ export function codingTools(project: string, env: NodeJS.ProcessEnv, snapshot: R
 }
 
 /** What the commands of a coding agent see: as little as those of others, but with the programs of the user. */
-export async function codingEnvironment({ cwd, skillEnv }: AgentContext): Promise<NodeJS.ProcessEnv> {
+export async function codingEnvironment(
+  { cwd, skillEnv }: AgentContext,
+  system: NodeJS.Platform = process.platform,
+): Promise<NodeJS.ProcessEnv> {
   const { PATH, SSL_CERT_FILE = '', ...env } = await shellEnvironment(cwd, skillEnv);
+  if (system === 'win32') {
+    // Without these, no program starts there or finds another one.
+    const { SystemRoot, ComSpec, PATHEXT } = process.env;
+    return { ...env, PATH: process.env.PATH, SystemRoot, ComSpec, PATHEXT, TEMP: env.TMPDIR, TMP: env.TMPDIR };
+  }
   return {
     ...env,
     PATH: [process.env.PATH, PATH].filter(Boolean).join(delimiter),
     ...(existsSync(SSL_CERT_FILE) && { SSL_CERT_FILE }), // elsewhere it would keep programs from every secure address
-    ...(process.platform === 'win32' && { SystemRoot: process.env.SystemRoot }), // without it nothing starts there
   };
 }

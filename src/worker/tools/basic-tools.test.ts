@@ -92,7 +92,7 @@ test('reads the text of documents line by line, and a text with the name of one'
 test.each(['__proto__', 'constructor/10', '說明 書.md', 'two\nlines', '..hidden', '-rf *', 'é'.repeat(120)])(
   'works with a file called %j',
   async (name) => {
-    const { context } = await testAgent();
+    const { context } = await testAgent({ [`agents/garden/${name}`]: 'zero' });
     const tools = createBasicTools(context);
     await callTool(tools, 'write', { path: name, content: 'one' });
     await callTool(tools, 'edit', { path: name, edits: [{ oldText: 'one', newText: 'two' }] });

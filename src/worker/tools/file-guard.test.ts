@@ -126,6 +126,24 @@ test.each(rows)('$refused.0 $refused.1: $refusal', async ({ context, refused, re
   await expect(call(allowed)).resolves.toBeTruthy();
 });
 
+test('on Windows, no second name of a file passes', async () => {
+  const { context } = await testAgent(files);
+  const tools = createBasicTools(context, { system: 'win32' });
+  for (const path of ['AGENTS.md::$DATA', '.ruravo::$INDEX_ALLOCATION/memory.json', 'work/notes.md:hidden']) {
+    await expect(callTool(tools, 'read', { path })).rejects.toThrow('behind its drive');
+  }
+});
+
+test('a new file has a name that every system can open; others can still be read and changed', async () => {
+  const { context } = await testAgent({ ...files, 'agents/garden/work/What is new?.md': 'all' });
+  const tools = createBasicTools(context);
+  const write = (path: string) => callTool(tools, 'write', { path, content: 'new' });
+  await expect(write('work/aux.md')).rejects.toThrow('no name such as "aux.md"');
+  await expect(write('work/Who?.md')).rejects.toThrow('Leave out "?"');
+  await write('work/What is new?.md');
+  expect(await callTool(tools, 'read', { path: 'work/What is new?.md' })).toBe('new');
+});
+
 test('a refusal names no tool that the session does not have', async () => {
   const { context } = await testAgent(files, system);
   const tools = createBasicTools(context, { hasTool: () => false });

@@ -18,6 +18,7 @@ export interface GuardOptions {
   readonly dataDirectory?: string;
   /** Whether the session has a tool of this name: refusals name no others. */
   readonly hasTool?: (name: string) => boolean;
+  readonly system?: NodeJS.Platform;
 }
 
 interface Access {
@@ -28,6 +29,7 @@ interface Access {
 }
 
 interface Places {
+  readonly system: NodeJS.Platform;
   readonly root: string;
   /** Those of all agents, as they are written and without links. */
   readonly agentsFolders: readonly string[];
@@ -53,6 +55,11 @@ const LINK = 'Symbolic link paths are not supported by Agent file tools.';
 
 /** The first rule that applies decides, and the model reads its text. */
 const rules: readonly Rule[] = [
+  [
+    // There, "AGENTS.md::$DATA" is another name of the file.
+    ({ path }, { system }) => system === 'win32' && path.includes(':', 2),
+    'A path holds ":" behind its drive. Name the file itself.',
+  ],
   [
     ({ path }, { dataDirectories }) =>
       isInside('/proc', path) ||
@@ -143,7 +150,7 @@ export class FileGuard {
   constructor(
     context: AgentContext,
     snapshot: ResourceSnapshot,
-    { authorize = async () => true, dataDirectory, hasTool = () => true }: GuardOptions = {},
+    { authorize = async () => true, dataDirectory, hasTool = () => true, system = process.platform }: GuardOptions = {},
   ) {
     const { cwd, sharedPiPackages = [], sharedOutputDirectory, inputs, resourceDirectory, ownership } = context;
     const root = resolve(cwd);
@@ -160,6 +167,7 @@ export class FileGuard {
     this.#workspace = folderAt(dirname(agents));
     this.#given = [...packages, ...outputs, ...given].sort((one, other) => other.written.length - one.written.length);
     this.#places = {
+      system,
       root,
       agentsFolders: [agents, dirname(this.#root.real)].map(folded),
       packages: packages.map(({ real }) => real),

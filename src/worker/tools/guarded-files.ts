@@ -1,11 +1,12 @@
 import { constants, lstatSync } from 'node:fs';
 import { access, chmod, readdir } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, relative, sep } from 'node:path';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { atomicFile } from '../../kernel/atomic-file.js';
 import { isMissing } from '../../kernel/errors.js';
 import { makeFolder } from '../../kernel/make-folder.js';
 import { entryAt } from '../../kernel/managed-path.js';
+import { unportable } from '../../kernel/portable-name.js';
 import { FileRefused, readRegularFile } from '../../kernel/regular-file.js';
 import { readSmallFile } from '../../kernel/small-file.js';
 import { FileGuard, type GuardOptions } from './file-guard.js';
@@ -75,6 +76,8 @@ export class GuardedFiles {
     if (Buffer.byteLength(text) > MAX_WRITE_BYTES) throw new Error('Working-file writes are limited to 1 MiB.');
     const before = await entryAt(path);
     if (before && !before.isFile()) throw new Error(`${path} is not a regular file.`);
+    const fault = before ? undefined : unportable(relative(this.#root, path).split(sep));
+    if (fault) throw new Error(fault);
     await refuseBrokenResource(this.#root, path, text);
     if (before) await access(path, constants.W_OK); // replacing a file would not mind that it is read-only
     await makeFolder(dirname(path), this.#root);

@@ -1,7 +1,7 @@
-import { lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { readJson } from '../json.js';
+import { moveOver } from '../move-over.js';
 import { readRegularFile } from '../regular-file.js';
 
 const isMissing = (error: unknown) => error instanceof Error && 'code' in error && error.code === 'ENOENT';
@@ -40,17 +40,5 @@ export async function writePrivateJson(path: string, value: unknown): Promise<vo
   } catch (error) {
     await rm(staged, { force: true });
     throw error;
-  }
-}
-
-/** On Windows another process that reads the old file is in the way for a moment. */
-async function moveOver(staged: string, path: string): Promise<void> {
-  for (let attempt = 1; ; attempt++) {
-    try {
-      return await rename(staged, path);
-    } catch (error) {
-      if (process.platform !== 'win32' || attempt === 10) throw error;
-      await wait(10 * attempt);
-    }
   }
 }

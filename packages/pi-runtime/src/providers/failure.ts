@@ -16,6 +16,8 @@ const BAD_KEY = /api.?key.{0,20}(not valid|invalid)|(invalid|incorrect) api.?key
 const USED_UP = /insufficient_quota|usage_limit|billing|credit/i;
 const PASSING = /overloaded|rate_limit|capacity|server_error|api_error|internal|unavailable|timeout/i;
 
+const UNTRUSTED = /CERT|UNABLE_TO_VERIFY/;
+
 /** Turns whatever ended an answer into words for the user and into advice for whoever may try again. */
 export function describeFailure(error: unknown, key?: string): Failure {
   const broken = connectionCode(error);
@@ -24,9 +26,15 @@ export function describeFailure(error: unknown, key?: string): Failure {
     if (/_(BODY|HEADERS)_TIMEOUT$/.test(broken)) {
       return { message: `The provider has sent nothing for too long (${broken}).`, retryable: 'once' };
     }
+    if (UNTRUSTED.test(broken)) {
+      return {
+        message: `The certificate at the provider's address is not trusted here (${broken}). Where a company inspects secure connections, name the file of its certificate in NODE_EXTRA_CA_CERTS and start again.`,
+        retryable: false,
+      };
+    }
     return {
       message: `The network connection to the provider failed (${broken}).`,
-      retryable: !/CERT|SSL|TLS/.test(broken),
+      retryable: !/SSL|TLS/.test(broken),
     };
   }
   const { status, message = 'The provider answered in a form that is not known here.', retryAfterMs } = report;

@@ -5,7 +5,6 @@ import {
   fstatSync,
   ftruncateSync,
   openSync,
-  renameSync,
   rmSync,
   type Stats,
   statSync,
@@ -14,6 +13,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { readJson } from '../json.js';
+import { moveOverSync } from '../move-over.js';
 import { readRegularFileSync } from '../regular-file.js';
 
 const stampOf = ({ ino, size, mtimeMs }: Stats): string => [ino, size, mtimeMs].join();
@@ -33,7 +33,7 @@ export class SessionFile {
     const staged = `${path}.${process.pid}.tmp`;
     try {
       writeFileSync(staged, `${firstLine}\n`, { mode: 0o600, flush: true });
-      renameSync(staged, path);
+      moveOverSync(staged, path);
     } finally {
       rmSync(staged, { force: true });
     }

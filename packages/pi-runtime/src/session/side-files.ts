@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { rename, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { moveOver } from '../move-over.js';
 import { readRegularFile } from '../regular-file.js';
 import type { ImagePart, Message, TextPart } from '../types.js';
 
@@ -62,7 +63,7 @@ export class SideFiles {
     const path = join(this.folder, hash);
     const staged = `${path}.${randomUUID()}.tmp`;
     await writeFile(staged, bytes, { mode: 0o600, flush: true });
-    await rename(staged, path);
+    await moveOver(staged, path);
     return hash;
   }
 

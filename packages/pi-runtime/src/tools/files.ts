@@ -1,18 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { constants, createReadStream } from 'node:fs';
-import {
-  access,
-  chmod,
-  chown,
-  mkdir,
-  readdir,
-  readFile,
-  realpath,
-  rename,
-  rm,
-  stat,
-  writeFile,
-} from 'node:fs/promises';
+import { access, chmod, chown, mkdir, readdir, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises';
+import { moveOver } from '../move-over.js';
 import type { FileContent } from './content.js';
 
 /** What the file tools ask of the file system. Paths are absolute. Each tool needs the members that it picks. */
@@ -64,7 +53,7 @@ async function replaceFile(path: string, text: string): Promise<void> {
     await writeFile(staged, text, { flag: 'wx', flush: true });
     if (before) await chown(staged, before.uid, before.gid);
     if (before) await chmod(staged, before.mode);
-    await rename(staged, target);
+    await moveOver(staged, target);
   } catch (error) {
     await rm(staged, { force: true }).catch(() => {}); // the first error tells more
     // The folder takes no new files, the owner is someone else, or another program holds the file open.

@@ -2,9 +2,9 @@ import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { constants } from 'node:os';
-import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { killGroup, spawnTied } from './spawn-tied.js';
+import { findGitBash, windowsProgram } from './windows-programs.js';
 
 const DEFAULT_SECONDS = 300;
 const MAX_SECONDS = 3600;
@@ -35,7 +35,7 @@ export type Shell = (command: string) => readonly [program: string, args: readon
 
 const bash: Shell = (command) => [findBash(), ['-c', command]];
 export const powerShell: Shell = (command) => [
-  'powershell.exe',
+  windowsProgram('System32', 'WindowsPowerShell', 'v1.0', 'powershell.exe'),
   ['-NoLogo', '-NoProfile', '-NonInteractive', '-Command', command],
 ];
 
@@ -78,11 +78,7 @@ async function endGently(child: ChildProcess): Promise<void> {
   while (Date.now() < end && killGroup(child, 0)) await sleep(20);
 }
 
-/** On Windows the "bash" of the search path may belong to another system with other files. */
 function findBash(): string {
-  const places =
-    process.platform === 'win32'
-      ? [join(process.env.ProgramFiles ?? 'C:\\Program Files', 'Git', 'bin', 'bash.exe')]
-      : ['/bin/bash', '/usr/bin/bash', '/usr/local/bin/bash'];
-  return places.find((path) => existsSync(path)) ?? (process.platform === 'win32' ? 'bash.exe' : '/bin/sh');
+  if (process.platform === 'win32') return findGitBash(process.env);
+  return ['/bin/bash', '/usr/bin/bash', '/usr/local/bin/bash'].find((path) => existsSync(path)) ?? '/bin/sh';
 }

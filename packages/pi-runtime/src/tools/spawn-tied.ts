@@ -1,5 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
+import crossSpawn from 'cross-spawn';
+import { findOnPath, windowsProgram } from './windows-programs.js';
 
 /**
  * Becomes the program, and leaves a watch beside it. When nobody holds the other end of pipe 3 any more, which is so when
@@ -16,8 +18,10 @@ export function spawnTied(
   { input, ...place }: { readonly cwd: string; readonly env: NodeJS.ProcessEnv; readonly input: 'ignore' | 'pipe' },
 ): TiedProcess {
   if (process.platform === 'win32') {
-    // There, the system ends the children of a process with it.
-    return spawn(program, args, { ...place, stdio: [input, 'pipe', 'pipe'], windowsHide: true }) as TiedProcess;
+    const path = /[\\/]/.test(program) ? program : findOnPath(program, place.env);
+    if (!path) throw new Error(`${program} is in no folder of the search path.`);
+    // Many programs are scripts for cmd.exe there, which `spawn` refuses. The system ends the children of a process with it.
+    return crossSpawn(path, args, { ...place, stdio: [input, 'pipe', 'pipe'], windowsHide: true }) as TiedProcess;
   }
   const child = spawn('/bin/sh', ['-c', START, 'sh', program, ...args], {
     ...place,
@@ -33,7 +37,7 @@ export function killGroup(child: ChildProcess, signal: NodeJS.Signals | 0): bool
   if (child.pid === undefined) return false;
   if (process.platform === 'win32') {
     const isRunning = child.exitCode === null;
-    if (isRunning && signal !== 0) spawn('taskkill', ['/pid', String(child.pid), '/t', '/f'], { windowsHide: true });
+    if (isRunning && signal !== 0) killTree(child);
     return isRunning;
   }
   try {
@@ -41,4 +45,14 @@ export function killGroup(child: ChildProcess, signal: NodeJS.Signals | 0): bool
   } catch {
     return false; // nobody is left in the group
   }
+}
+
+function killTree(child: ChildProcess): void {
+  const end = () => void child.kill(); // without its children, which is better than nothing
+  spawn(windowsProgram('System32', 'taskkill.exe'), ['/pid', String(child.pid), '/t', '/f'], {
+    windowsHide: true,
+    stdio: 'ignore',
+  })
+    .on('error', end)
+    .on('exit', (code) => code !== 0 && end());
 }
