@@ -33,6 +33,10 @@ export async function compare(
     own.push(await millisecondsOf(measured));
     other.push(await millisecondsOf(baseline));
   }
+  noteMedians(path, own, other, budget);
+}
+
+export function noteMedians(path: string, own: readonly number[], other: readonly number[], budget: string): void {
   const ratio = (median(own) / median(other)).toFixed(2);
   note(path, { measured: shown(median(own)), baseline: shown(median(other)), ratio, budget });
 }
