@@ -41,7 +41,7 @@ export class EvaluationPlans {
     const profiles: ProfilesSchema = Object.fromEntries(input.tiers.map((tier) => [tier, modelProfiles[tier]]));
     const sorted = [...resources].sort(([left], [right]) => compareTexts(left, right));
     const resourceHash = sha256(JSON.stringify(sorted));
-    const { icon: _, ...configured } = agent; // it is chosen in the background, and changes nothing of the agent
+    const { icon: _, directory: __, ...configured } = agent; // an agent stays the same under another picture, or elsewhere
     const decisive = {
       runtimeConfigurationHash: await modelsHash(),
       agent: configured,

@@ -1,7 +1,10 @@
+import { dirname } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
 import { ResourcePathSchema } from '../../contracts/agents/resources.js';
 import { Refusal } from '../../contracts/operation.js';
 import { managedPath } from '../../kernel/managed-path.js';
+import { movedPaths } from '../../kernel/moved.js';
 import { textMap } from '../../kernel/records.js';
 import type { AgentState } from './agent-state.js';
 import {
@@ -40,11 +43,16 @@ type Tree = Map<string, string | Tree>;
 export class AgentGitRevisions {
   #repository: Promise<GitRepository> | undefined;
 
-  constructor(private readonly directory: string) {}
+  readonly #workspace: string;
+
+  constructor(private readonly directory: string) {
+    this.#workspace = dirname(dirname(directory));
+  }
 
   /** Gives the new commit. Nothing refers to it but `ref`, a name that begins with "refs/". */
   async write({ config, resources }: AgentState, message: string, parent: string | null, ref: string): Promise<string> {
-    const files = new Map([[SETTINGS, `${JSON.stringify(config, null, 2)}\n`], ...resources]);
+    const settings = { ...config, ...(namesFolderIn(this.#workspace, config) && { workspace: this.#workspace }) };
+    const files = new Map([[SETTINGS, `${JSON.stringify(settings, null, 2)}\n`], ...resources]);
     const objects = new GitObjects();
     const tree = addTree(objects, treeFrom(files));
     if (parent !== null) GitCommitSchema.parse(parent);
@@ -77,9 +85,11 @@ export class AgentGitRevisions {
       if (bytes > MAX_BYTES) throw invalid('Agent revision exceeds size limits.');
       texts.set(path, content.toString('utf8'));
     }
-    const config: unknown = JSON.parse(texts.get(SETTINGS) ?? '');
+    const { workspace, ...config } = JSON.parse(texts.get(SETTINGS) ?? '');
     texts.delete(SETTINGS);
-    return HarnessStateSchema.parse({ config, resources: texts });
+    const { inputs, coding } = config;
+    const moved = workspace !== undefined && movedPaths({ inputs, coding }, workspace, this.#workspace);
+    return HarnessStateSchema.parse({ config: { ...config, ...moved }, resources: texts });
   }
 
   async history(commit: string): Promise<{ commit: string; parent: string | null; message: string; at: string }> {
@@ -111,6 +121,10 @@ export class AgentGitRevisions {
     return this.#repository;
   }
 }
+
+/** Then the version says where the workspace was: it can be moved. */
+const namesFolderIn = (workspace: string, { inputs, coding }: AgentState['config']): boolean =>
+  !isDeepStrictEqual(movedPaths([inputs, coding], workspace, ''), [inputs, coding]);
 
 function treeFrom(files: ReadonlyMap<string, string>): Tree {
   const root: Tree = new Map();

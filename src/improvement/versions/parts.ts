@@ -1,6 +1,7 @@
 import type { AgentResources, AgentStore, Marks } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
-import { type AgentState, versionedConfig } from './agent-state.js';
+import { AgentGitRevisions } from './agent-git-revisions.js';
+import { type AgentState, stateDigest, versionedConfig } from './agent-state.js';
 import type { ProposalStore } from './proposal-store.js';
 
 export interface ImprovementServices {
@@ -26,3 +27,7 @@ export const stateOf = async ({ resources }: Parts, agent: AgentRecordSchema): P
 /** What it would be if it worked with the texts that it had before it was ever improved. */
 export const baseStateOf = (parts: Parts, agent: AgentRecordSchema): Promise<AgentState> =>
   stateOf(parts, { ...agent, harnessResources: undefined });
+
+/** Whether nobody has changed the agent since it became this version. Only folders may have moved. */
+export const isVersion = async (parts: Parts, agent: AgentRecordSchema, commit: string): Promise<boolean> =>
+  stateDigest(await stateOf(parts, agent)) === stateDigest(await new AgentGitRevisions(agent.directory).read(commit));

@@ -7,7 +7,7 @@ import { type AgentState, changesBetween, stateDigest, versionedConfig } from '.
 import { changeLines } from './change-message.js';
 import { changedAgent } from './changed-agent.js';
 import { conflict } from './improvement-source.js';
-import { baseStateOf, type Parts, stateOf } from './parts.js';
+import { baseStateOf, isVersion, type Parts, stateOf } from './parts.js';
 import { requireConfiguration } from './proposed-state.js';
 import { activate, changeRef, sameResources } from './version-change.js';
 
@@ -29,7 +29,7 @@ export function restoreVersion(parts: Parts, request: ImprovementRestoreSchema):
       throw conflict("Choose a commit from this Agent's applied history.");
     }
     const current = await stateOf(parts, agent);
-    if (stateDigest(current) !== stateDigest(await revisions.read(head))) {
+    if (!(await isVersion(parts, agent, head))) {
       throw conflict('Agent changed outside its committed version. Reconcile edits before restoring.');
     }
     const desired = await revisions.read(restoredCommit);

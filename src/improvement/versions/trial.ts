@@ -2,9 +2,8 @@ import { ExecutionStartSchema } from '../../contracts/executions/execution.js';
 import type { ImprovementChangeSchema, ImprovementSelectSchema } from '../../contracts/improvement/improvement.js';
 import { Refusal } from '../../contracts/operation.js';
 import { cutText } from '../../kernel/text.js';
-import { stateDigest } from './agent-state.js';
 import { conflict } from './improvement-source.js';
-import { type Parts, stateOf } from './parts.js';
+import { isVersion, type Parts } from './parts.js';
 
 const KEPT_TRIALS = 20;
 
@@ -12,9 +11,8 @@ const KEPT_TRIALS = 20;
 export function trialStart(parts: Parts, request: ImprovementChangeSchema): Promise<ExecutionStartSchema> {
   const { agentId, improvementId, expectedRevision } = request;
   return parts.agents.access(agentId, { expectedRevision }, async (agent) => {
-    const { afterHash, trialPrompt } = await parts.proposals.load(agent, improvementId, true);
-    const isUnchanged = async () => stateDigest(await stateOf(parts, agent)) === afterHash;
-    if (agent.activeImprovementId !== improvementId || !(await isUnchanged())) {
+    const { afterCommit, trialPrompt } = await parts.proposals.load(agent, improvementId, true);
+    if (agent.activeImprovementId !== improvementId || !(await isVersion(parts, agent, afterCommit))) {
       throw conflict('Trial requires the unchanged active improvement.');
     }
     if (!trialPrompt) {

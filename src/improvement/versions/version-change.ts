@@ -3,11 +3,11 @@ import type { Commit } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { ImprovementChangeSchema, ImprovementSummarySchema } from '../../contracts/improvement/improvement.js';
 import { AgentGitRevisions } from './agent-git-revisions.js';
-import { type AgentState, changesBetween, stateDigest } from './agent-state.js';
+import { type AgentState, changesBetween } from './agent-state.js';
 import { changeLines } from './change-message.js';
 import { changedAgent } from './changed-agent.js';
 import { assertSource, conflict, type ImprovementSource } from './improvement-source.js';
-import { baseStateOf, type Parts, stateOf } from './parts.js';
+import { baseStateOf, isVersion, type Parts } from './parts.js';
 import { type Proposal, proposalSummary } from './proposal.js';
 
 /** Lets the agent work with what was prepared, or takes that back. */
@@ -50,7 +50,7 @@ export function changeVersion(
 async function requireChangeable(
   parts: Parts,
   agent: AgentRecordSchema,
-  { id, definitionVersion, beforeHash, afterHash }: Proposal,
+  { id, definitionVersion, beforeCommit, afterCommit }: Proposal,
   isRollback: boolean,
 ): Promise<void> {
   if (agent.definitionVersion !== definitionVersion) {
@@ -62,7 +62,7 @@ async function requireChangeable(
   if (!isRollback && agent.improvementHistory?.some((entry) => entry.id === id)) {
     throw conflict('This proposal was already applied. Prepare a new proposal instead of replaying it.');
   }
-  if (stateDigest(await stateOf(parts, agent)) !== (isRollback ? afterHash : beforeHash)) {
+  if (!(await isVersion(parts, agent, isRollback ? afterCommit : beforeCommit))) {
     throw conflict(
       'Agent configuration or resources changed. Inspect and prepare a new improvement; no changes were applied.',
     );

@@ -8,6 +8,7 @@ import { Skeleton } from '../../shared/kit/skeleton.js';
 import { t } from '../../shared/language/translate.js';
 import { useStore } from '../../shared/store.js';
 import { useRefreshOn } from '../../shared/use-refresh-on.js';
+import { useAgentNews } from '../issues/use-agent-news.js';
 import { FoldedCard } from '../settings/folded-card.js';
 import { ImprovementCard } from './improvement-card.js';
 import { type Improvement, ImprovementHistory, type Version } from './improvement-history.js';
@@ -40,6 +41,7 @@ export function AgentImprovements(props: Props) {
   const [restoration, setRestoration] = useState<Restoration>();
   useEffect(() => history.start(), [history]);
   useRefreshOn(`${agent.revision} ${props.refreshKey}`, history.refresh);
+  useAgentNews(api, agent.id, history.refresh); // a review may have been begun elsewhere
   const hasEntries = entries !== undefined && entries.length > 0;
   useEffect(() => {
     if (entries) onHistoryLoaded?.(hasEntries);

@@ -73,7 +73,7 @@ function Buttons({ entry, isOnly, isCurrent, history, onApply, onRestore, onTry 
   const { id, active, status, appliedCommit, beforeCommit } = entry;
   const busy = useStore(history, (state) => state.busy);
   const isExpanded = useStore(history, (state) => state.expanded.has(id));
-  const changes = { look: 'line', busy, disabled: !isCurrent } as const;
+  const changes = { look: 'line', busy: busy || !isCurrent } as const;
   return (
     <div className="-ml-2 flex flex-wrap items-center gap-1">
       <Button icon={isExpanded ? EyeOff : Eye} busy={busy} onClick={() => void history.toggle(id)}>

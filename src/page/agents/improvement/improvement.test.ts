@@ -34,8 +34,9 @@ test('a problem becomes a suggestion, which is applied, tried and taken back', a
     host.propose(review.summary);
     return review;
   };
-  await press('Generate suggestion');
+  await dialog.getByRole('button', { name: 'Generate suggestion' }).press('Enter');
   await dialog.getByText('Elapsed: 1s').waitFor();
+  expect(await dialog.locator('button:focus').textContent()).toBe('Reviewing…');
   await photograph(page, host, 'improve-running');
   await page.keyboard.press('Escape');
   answer();
@@ -52,9 +53,10 @@ test('a problem becomes a suggestion, which is applied, tried and taken back', a
   await dialog.getByText('Count uplinks twice.').waitFor();
   await dialog.getByText('Skill: old').last().scrollIntoViewIfNeeded();
   await photograph(page, host, 'improve-details');
-  await press('Apply changes');
+  await dialog.getByRole('button', { name: 'Apply changes' }).press('Enter');
   await dialog.getByText('Changes applied. Try the updated Agent next.').waitFor();
   await dialog.getByText('Currently active').waitFor();
+  expect(await dialog.getByRole('region', { name: 'Saved changes' }).and(page.locator(':focus')).count()).toBe(1);
   expect(sent('agents.improvements.inspect').length).toBeGreaterThan(1);
   await press('Hide changes');
   await photograph(page, host, 'improve-applied');
@@ -74,7 +76,7 @@ test('a problem becomes a suggestion, which is applied, tried and taken back', a
   host.agents = host.agents.map((agent) => ({ ...agent, defaultTask: ' Count the uplinks. ' }));
   await press('Try updated Agent');
   await dialog.waitFor({ state: 'detached' });
-  await page.getByRole('region', { name: 'Chat with Network Query' }).getByText('Count the uplinks.').waitFor();
+  await expect.poll(() => page.locator('textarea:focus').inputValue()).toBe('Count the uplinks.');
   expect(sent('execution.start')).toEqual([]);
 });
 
@@ -99,6 +101,10 @@ test('earlier versions are offered where they are any, and only for the agent as
     { input: { commit: commits.beforeCommit, reason: 'User restored initial state before: UnifiedEngine: recipe=x' } },
   ]);
   expect(sent('execution.status')).toHaveLength(2);
+
+  host.propose('From a window that was closed');
+  host.send('onAgentStateChanged', { workspaceDirectory: null, agentId, kind: 'changed' });
+  await dialog.getByText('From a window that was closed').waitFor();
 
   host.answers['agents.improvements.list'] = () => ({
     ...{ improvements: host.improvements.map((entry) => ({ ...entry, currentRevision: 9 })) },

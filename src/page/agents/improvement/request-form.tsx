@@ -13,7 +13,7 @@ export function RequestForm({ desk }: { desk: ReviewDesk }) {
   const { text, source, reviewOnly, busy } = useStore(desk, (state) => state);
   const isDescribed = source === 'describe';
   return (
-    <Form onSubmit={() => void desk.submit()}>
+    <Form onSubmit={() => void desk.submit()} className="grid gap-3">
       <fieldset disabled={busy !== undefined} className="grid gap-3">
         <div className="grid gap-1">
           <p className="font-medium">{t('How should we find improvements?')}</p>
@@ -49,17 +49,15 @@ export function RequestForm({ desk }: { desk: ReviewDesk }) {
         <Checkbox checked={reviewOnly} onChange={(chosen) => desk.edit({ reviewOnly: chosen })}>
           {t('Advice only — do not prepare changes')}
         </Checkbox>
-        <div className="flex flex-wrap items-center justify-end gap-2">
-          <p className="min-w-48 flex-1 text-xs text-pretty text-ink-3">
-            {t(
-              'Uses your configured review model. Generating a suggestion does not change the Agent or run its tasks.',
-            )}
-          </p>
-          <Button type="submit" look="solid" size="md" disabled={busy !== undefined || (isDescribed && !text.trim())}>
-            {submitLabel(busy !== undefined, reviewOnly)}
-          </Button>
-        </div>
       </fieldset>
+      <div className="flex flex-wrap items-center justify-end gap-2">
+        <p className="min-w-48 flex-1 text-xs text-pretty text-ink-3">
+          {t('Uses your configured review model. Generating a suggestion does not change the Agent or run its tasks.')}
+        </p>
+        <Button type="submit" look="solid" size="md" busy={busy} disabled={isDescribed && !text.trim()}>
+          {submitLabel(busy !== undefined, reviewOnly)}
+        </Button>
+      </div>
     </Form>
   );
 }

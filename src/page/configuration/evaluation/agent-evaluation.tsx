@@ -15,7 +15,6 @@ import { useStore } from '../../shared/store.js';
 import { AgentTest } from './agent-test.js';
 import { RunStatus } from './run-status.js';
 
-const EVERY_MS = 1_500;
 /** More of them open faster in the browser's own list. */
 const MANY = 50;
 
@@ -35,15 +34,7 @@ export function AgentEvaluation({ api, status }: Props) {
   const [test] = useState(() => new AgentTest(api));
   const { agents, run, busy, error } = useStore(test, (state) => state);
   const runningId = run?.status === 'running' ? run.id : undefined;
-  useEffect(() => {
-    if (!runningId) return undefined;
-    let timer: ReturnType<typeof setTimeout>;
-    const next = () => {
-      timer = setTimeout(() => void test.follow(runningId).then(next), EVERY_MS);
-    };
-    next();
-    return () => clearTimeout(timer);
-  }, [test, runningId]);
+  useEffect(() => (runningId ? test.watch(runningId) : undefined), [test, runningId]);
   return (
     <Card
       title={t('Agent capability test')}

@@ -60,7 +60,9 @@ test('a start whose answer was lost is the same test; the next one after its end
 
   host.answers['evaluations.status'] = () => ({ ...summary, status: 'cancelled' });
   host.answers['evaluations.result'] = () => ({ ...summary, content: '{"matrix":[]}', nextOffset: null }) as never;
-  await view.follow(summary.id);
+  const stop = view.watch(summary.id);
+  await vi.waitFor(() => expect(view.state.run?.status).toBe('cancelled'));
+  stop();
   host.answers['evaluations.start'] = () => refusal('INTERNAL_ERROR', 'evaluations.start');
   await view.start();
   await view.start();

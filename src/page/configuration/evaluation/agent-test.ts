@@ -7,6 +7,7 @@ import type {
 } from '../../../contracts/improvement/evaluations.js';
 import type { ModelTierSchema } from '../../../contracts/models/provider.js';
 import { ask, type Bridge } from '../../shared/bridge.js';
+import { Poller } from '../../shared/poller.js';
 import { pagesOf } from '../../shared/read-pages.js';
 import { Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
@@ -25,6 +26,7 @@ interface AgentTestState extends Acting, Choices {
   readonly rows: readonly MatrixRow[];
 }
 
+const EVERY_MS = 1_500;
 const nothing = { plan: undefined, run: undefined, rows: [] };
 
 /** One agent and one task: nothing runs before the user has seen what it takes, and a test is never begun twice. */
@@ -100,10 +102,14 @@ export class AgentTest extends Store<AgentTestState> {
     });
   }
 
-  /** A look at the test that runs. Nobody has asked for it, so it keeps no button from working. */
-  async follow(id: string): Promise<void> {
-    const seen = await this.#read(id).catch((failure: Error) => ({ error: `Error: ${failure.message}` }));
-    if (this.state.run?.id === id) this.set(seen);
+  /** Shows how the test goes until the function that it gives is called. No button has to wait for that. */
+  watch(id: string): () => void {
+    const poller = new Poller(
+      () => this.#read(id),
+      (answer) => this.set(answer.status === 'fulfilled' ? answer.value : { error: `${answer.reason}` }),
+      () => EVERY_MS,
+    );
+    return poller.start();
   }
 
   /** What the user sees of a test. There are no rows before its end. */

@@ -1,0 +1,36 @@
+import { readFile, rename, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { emptyLibrary } from '../../agents/global-resources.fixture.js';
+import { AgentResources, Marks } from '../../agents/service.js';
+import { openTestWorkspace } from '../../agents/workspace.fixture.js';
+import { AgentImprovements } from './agent-improvements.js';
+
+test('versions are read once in their lives to list them, and again when nobody remembers', async () => {
+  const { agents } = await openTestWorkspace();
+  const restart = () =>
+    new AgentImprovements({
+      agents,
+      resources: new AgentResources(agents, { library: emptyLibrary }),
+      marks: new Marks(() => false),
+      runtime: { newSession: () => {} },
+    });
+  const { id: agentId, directory } = await agents.create({ name: 'Report', instructions: 'Count.' }, 'report');
+  const resources = [{ path: 'AGENTS.md', content: 'Count twice.' }];
+  const { id } = await restart().prepare({ agentId, expectedRevision: 1, summary: 'Better', resources });
+  const listed = () => restart().list({ agentId, offset: 0 });
+
+  const repository = join(directory, '.ruravo/harness.git');
+  await rename(join(repository, 'objects'), join(repository, 'away'));
+  expect(await listed()).toMatchObject({ improvements: [{ id }] });
+  await rename(join(repository, 'away'), join(repository, 'objects'));
+
+  const digests = join(repository, 'digests');
+  const text = await readFile(digests, 'utf8');
+  await writeFile(digests, text.slice(0, 150)); // the disk was full in the middle of a line
+  expect(await listed()).toMatchObject({ improvements: [{ id }] });
+
+  const record = join(directory, `.ruravo/improvements/${id}.json`);
+  await writeFile(record, (await readFile(record, 'utf8')).replace(/("afterHash":")./, '$1-'));
+  await expect(listed()).rejects.toThrow('Improvement identity or content mismatch.');
+});
