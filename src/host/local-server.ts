@@ -1,7 +1,11 @@
+import { randomUUID } from 'node:crypto';
 import type { Socket } from 'node:net';
 import { failure } from '../contracts/failure.js';
 import { EXCEEDS_LIMIT, MAX_JSON_BYTES } from '../contracts/limits.js';
-import { socketPaths } from '../contracts/paths.js';
+import { endpointKeyPath, endpointProof, socketPaths } from '../contracts/paths.js';
+import { atomicFile } from '../kernel/atomic-file.js';
+import { entryAt } from '../kernel/managed-path.js';
+import { readRegularFile } from '../kernel/regular-file.js';
 import { Endpoint } from './endpoint.js';
 
 /** Gives the JSON text of the envelope that answers a request. */
@@ -18,8 +22,8 @@ export async function startLocalServer(
   handler: RequestHandler,
   idleMs = 5_000,
 ): Promise<LocalServer> {
-  const server = new LocalServer(handler, idleMs);
-  await server.open(directory);
+  const server = new LocalServer(directory, handler, idleMs);
+  await server.open();
   return server;
 }
 
@@ -29,13 +33,17 @@ export class LocalServer {
   readonly #replies = new Set<Promise<void>>();
 
   constructor(
+    private readonly directory: string,
     private readonly handler: RequestHandler,
     /** How long a caller may be silent. The handler may take as long as it needs. */
     private readonly idleMs: number,
   ) {}
 
-  async open(directory: string): Promise<void> {
+  async open(): Promise<void> {
+    const { directory } = this;
     this.#endpoint = await Endpoint.open(directory, socketPaths(directory), (socket) => this.#accept(socket));
+    const key = endpointKeyPath(directory);
+    if (process.platform === 'win32' && !(await entryAt(key))) await atomicFile(key, randomUUID());
   }
 
   /** Frees the addresses at once, and the data directory when every request that came has its reply. */
@@ -59,10 +67,18 @@ export class LocalServer {
     });
   }
 
+  /** Callers on Windows ask first who listens. */
+  async #prove(request: { readonly prove?: unknown } | null): Promise<string | undefined> {
+    if (typeof request?.prove !== 'string') return undefined;
+    const file = await readRegularFile(endpointKeyPath(this.directory), 100);
+    return file && JSON.stringify({ ok: true, data: endpointProof(file.bytes.toString(), request.prove) });
+  }
+
   async #reply(socket: Socket, request: Buffer | undefined): Promise<void> {
     let text: string;
     try {
-      text = await this.handler(JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(request).trim()));
+      const value = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(request).trim());
+      text = (await this.#prove(value)) ?? (await this.handler(value));
     } catch {
       const detail = request ? undefined : `Request ${EXCEEDS_LIMIT}`;
       text = JSON.stringify(failure('INVALID_REQUEST', 'request', [], detail)); // or it is no UTF-8 or no JSON

@@ -103,6 +103,5 @@ function explain(error: unknown): never {
   if (code === 'database-link') {
     throw new Refusal('INVALID_REQUEST', 'Ontology database path must not be a symbolic link.');
   }
-  const isInput = code.startsWith('ONTOLOGY_') || code === 'unstorable-text';
-  throw new Refusal(isInput ? 'INVALID_REQUEST' : 'INTERNAL_ERROR', detail);
+  throw new Refusal(code.startsWith('ONTOLOGY_') ? 'INVALID_REQUEST' : 'INTERNAL_ERROR', detail);
 }

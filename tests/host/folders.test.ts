@@ -50,6 +50,11 @@ test('a data folder goes on wherever it is moved, and so does its copy, beside t
   await application.ask('settings.update', { outputDirectory: join(old, 'results') });
   await application.ask('output.write', { path: 'a.md', content: 'First' }, 'a');
   const { id: executionId } = await say('Roses?', agent.id);
+  const improvement = { agentId: agent.id, summary: 'Kinder', resources: [{ path: 'AGENTS.md', content: 'Be kind.' }] };
+  const expectedRevision = agent.revision;
+  const { id } = await application.ask('agents.improvements.prepare', { ...improvement, expectedRevision });
+  const version = { agentId: agent.id, improvementId: id };
+  await application.ask('agents.improvements.apply', { ...version, expectedRevision });
   await application.stop();
 
   const moved = await temporary();
@@ -61,7 +66,7 @@ test('a data folder goes on wherever it is moved, and so does its copy, beside t
 
   const folder = join(moved, 'agents', basename(agent.directory));
   const { content } = await copy.ask('agents.inspect', { agentId: agent.id });
-  expect(JSON.parse(content)).toMatchObject({ directory: folder, inputs: [join(moved, 'notes')] });
+  for (const path of [folder, join(moved, 'notes')]) expect(content).toContain(JSON.stringify(path));
   expect(await copy.ask('settings.get')).toMatchObject({ outputDirectory: join(moved, 'results') });
   expect(await copy.ask('output.read', { path: 'a.md' })).toMatchObject({ text: 'First' });
   expect(await copy.ask('execution.list', {})).toMatchObject({ executions: [{ id: executionId }], incomplete: 0 });
@@ -70,6 +75,7 @@ test('a data folder goes on wherever it is moved, and so does its copy, beside t
   const { messages } = await copy.ask('sessions.read', { agentId: agent.id });
   expect(messages).toMatchObject([{ text: 'Roses?' }]);
   await copy.ask('output.write', { path: 'b.md', content: 'Second' }, 'b');
+  await copy.ask('agents.improvements.rollback', { ...version, expectedRevision: expectedRevision + 1 });
   expect(await contentsOf(old)).toEqual(before);
 });
 

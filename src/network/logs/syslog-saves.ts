@@ -66,7 +66,7 @@ export class SyslogSaves {
     const { collection } = run;
     const path = evidencePath(saveKey);
     const request = { input, path, attribution, collection };
-    const { files, document, history, response, notable } = await run.thread.call('prepareSave', [request]);
+    const { files, document, history, response, notable } = await run.ask('prepareSave', [request]);
     if (signal?.aborted) throw refused('Save cancelled.');
     const digest = await writeEvidence(workspace, files, signal);
     const result: SyslogSaveResponse = { path, sha256: digest, ...response };

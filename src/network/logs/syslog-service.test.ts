@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { ruleWith } from './catalogue/rule.fixture.js';
 import { openLab } from './syslog-lab.fixture.js';
@@ -74,6 +75,24 @@ test('an analysis that fails or is stopped leaves the one before, and a new one 
   await expect(lab.analyze()).rejects.toEqual(refusal('Analysis already active'));
   await next;
   await expect(inspect()).rejects.toEqual(refusal(EXPIRED));
+});
+
+test('whoever asks about a run while another takes its place is answered or told so', async () => {
+  const lab = openLab();
+  const { runId } = await lab.analyze();
+  const asked: Promise<unknown>[] = [];
+  let isDone = false;
+  const next = lab.analyze().then(() => {
+    isDone = true;
+  });
+  while (!isDone) {
+    asked.push(lab.syslog.pages.inspect(lab.workspace, { runId, view: 'events' }));
+    asked.at(-1)?.catch(() => {});
+    await wait(1);
+  }
+  await next;
+  const ends = await Promise.allSettled(asked);
+  for (const end of ends) if (end.status === 'rejected') expect(end.reason).toEqual(refusal(EXPIRED));
 });
 
 test('a cursor leads on for its own question only, and as long as the run is there', async () => {

@@ -20,7 +20,7 @@ export class WorkspaceCatalogue {
     try {
       const { response, next } = await act(readState(stored), input, async (runId, request) => {
         if (!run) throw new Error('Available analysis is required');
-        return run.thread.call('validate', [runId, request]);
+        return run.ask('validate', [runId, request]);
       });
       const isKept = !next || (await this.reviews.call('putCatalogState', [workspace, stored, writeState(next)]));
       if (!isKept) throw new Error('Catalog changed; inspect and retry');

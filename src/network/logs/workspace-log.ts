@@ -27,7 +27,7 @@ export async function readWorkspaceLog(workspace: string, { path, permit }: Work
 }
 
 function refuseOtherFiles(path: string): void {
-  const segments = path.split(/[\\/]/);
+  const segments = path.toLowerCase().split(/[\\/]/); // many disks ignore case
   const isPrivate = (segment: string) => segment.startsWith('.') || ['agents', 'node_modules'].includes(segment);
   if (isAbsolute(path) || win32.isAbsolute(path) || segments.some(isPrivate) || !/\.(log|txt)$/.test(path)) {
     throw refused('Use an authorized workspace-relative .log/.txt input, outside private/Agent folders.');

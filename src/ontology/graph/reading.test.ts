@@ -116,6 +116,21 @@ test('the surroundings of a thing, with what the knowledge base says of them', (
   expect(ids(graph.from('sop:old', { maxDepth: 1 }).nodes)).toEqual(['sop:old', 'sop:new', 'device:b']);
 });
 
+test('what is related follows each change, seen from either end', () => {
+  graph.add('site:a', 'device:1', 'device:2');
+  const around = (id: string) => ids(graph.from(id).nodes);
+  graph.relate('site:a MANAGES device:1');
+  expect(around('device:1')).toEqual(['device:1', 'site:a']);
+  graph.relate('site:a MANAGES device:2', { replaceActiveSamePredicate: true });
+  expect([around('device:1'), around('device:2')]).toEqual([['device:1'], ['device:2', 'site:a']]);
+
+  graph.relate('device:1 REFERENCES device:2');
+  expect(around('device:2')).toEqual(['device:2', 'site:a', 'device:1']);
+  graph.ask('ontology.upsert', { entities: [{ id: 'device:1', kind: 'note', name: 'It is a note after all' }] });
+  expect(around('device:2')).toEqual(['device:2', 'site:a']);
+  expect(ids(graph.from('device:2').applicableKnowledge.map(({ knowledge }) => knowledge))).toEqual(['device:1']);
+});
+
 test('observations are the latest until the moment asked for, by moments and not by their texts', () => {
   graph.add('device:a');
   const times = ['2026-05-01T10:00:01Z', '2026-05-01T10:00:01.500Z', '2026-05-01T10:00:00Z', '2026-05-02T00:00:00Z'];

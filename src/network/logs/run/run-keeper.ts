@@ -6,18 +6,23 @@ import { Refusal } from '../../../contracts/operation.js';
 import { Held } from '../../../kernel/held.js';
 import { LastingThread } from '../../../kernel/lasting-thread.js';
 import { programFile } from '../../../kernel/program-file.js';
+import { ThreadError } from '../../../kernel/thread.js';
 import { refused } from '../../refusal.js';
 import type { LogInput } from '../analysis/analyse.js';
 import { analysisFailed, expired } from '../refusals.js';
 import type { work } from './run.thread.js';
 import type { RunSummary } from './summary.js';
 
+type RunThread = LastingThread<typeof work>;
+
 /** An analysis that can be asked about. */
 export interface Run {
   readonly id: string;
   /** The real path of the workspace that it belongs to. */
   readonly workspace: string;
-  readonly thread: LastingThread<typeof work>;
+  /** Asks the thread that holds it. Its end is the end of the run. */
+  readonly ask: RunThread['call'];
+  readonly close: () => Promise<void>;
   /** What was analysed, so that it can be again under other rules. */
   readonly input: LogInput;
   readonly collection: SyslogCollectionSchema | undefined;
@@ -52,16 +57,21 @@ export class RunKeeper {
   async analyse({ active, ...request }: AnalysisRequest, signal: AbortSignal): Promise<Run> {
     if (signal.aborted) throw refused('Analysis cancelled.');
     const program = programFile('run.thread.js', import.meta.url);
-    const thread = new LastingThread<typeof work>(program, { timeoutMs: ANALYSIS_MS, memoryMb: MEMORY_MB });
+    const thread: RunThread = new LastingThread(program, { timeoutMs: ANALYSIS_MS, memoryMb: MEMORY_MB });
+    const ask: RunThread['call'] = (name, args) =>
+      thread.call(name, args).catch((error) => {
+        throw error instanceof ThreadError ? expired() : error;
+      });
+    const close = () => thread.close();
     try {
       const summary = await thread.call('analyse', [request.input, active], { signal });
       if (signal.aborted) throw refused('Analysis cancelled.');
       this.clear();
-      this.#run = { id: randomUUID(), ...request, thread, summary, at: Date.now() };
+      this.#run = { id: randomUUID(), ...request, ask, close, summary, at: Date.now() };
       this.#expiry = setTimeout(() => this.clear(), KEPT_MS).unref();
       return this.#run;
     } catch (error) {
-      await thread.close();
+      await close();
       throw error instanceof Refusal ? error : analysisFailed();
     }
   }
@@ -76,7 +86,7 @@ export class RunKeeper {
 
   clear(): void {
     clearTimeout(this.#expiry);
-    void this.#run?.thread.close();
+    void this.#run?.close();
     this.#run = undefined;
     this.cursors.forget();
   }

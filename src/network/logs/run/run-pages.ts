@@ -27,7 +27,7 @@ export class RunPages {
     const run = await this.openRun(workspace, runId);
     const key = JSON.stringify(input);
     const offset = this.#offsetOf(cursor, key, 'Invalid cursor for this run/filter.');
-    const { total, items } = await run.thread.call('inspect', [view, offset]);
+    const { total, items } = await run.ask('inspect', [view, offset]);
     return { runId, total, items, ...this.#end(key, offset + items.length, total) };
   }
 
@@ -35,7 +35,7 @@ export class RunPages {
     const run = await this.openRun(workspace, runId);
     const key = JSON.stringify({ review: runId });
     const offset = this.#offsetOf(cursor, key, 'Invalid review cursor.');
-    const { packets, ...part } = await run.thread.call('review', [offset, PACKETS]);
+    const { packets, ...part } = await run.ask('review', [offset, PACKETS]);
     const { libraryVersion, total, observations } = part;
     const priors = await this.reviews.call('priorDecisions', [
       run.workspace,
@@ -57,8 +57,8 @@ export class RunPages {
   }
 
   async select(workspace: string, input: SyslogSelectSchema): Promise<SyslogSelectReply> {
-    const { thread } = await this.runs.get(workspace, input.runId);
-    const selected = await thread.call('select', [input]);
+    const run = await this.runs.get(workspace, input.runId);
+    const selected = await run.ask('select', [input]);
     return { ...selected, suggestedPath: `syslog-evidence/${input.runId}-${randomUUID()}.json` };
   }
 
@@ -67,7 +67,7 @@ export class RunPages {
     const run = await this.runs.get(workspace, runId);
     const newer = await this.reviews.call('newerJudgments', [run.workspace, runId, run.receipt]);
     if (newer) {
-      await run.thread.call('takeJudgments', [newer.judgments]);
+      await run.ask('takeJudgments', [newer.judgments]);
       run.receipt = newer.receipt;
     }
     return run;
