@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
@@ -77,8 +77,10 @@ test('a run gets the files of the agent in one order, with those of its skills',
     mtimeMs,
   ]);
   await put('AGENTS.md', 'Be long.');
-  await resources.materializeVersion(await resources.snapshot(agent.id));
-  expect(await readdir(join(folder, '..'))).toHaveLength(2);
+  const later = (await resources.materializeVersion(await resources.snapshot(agent.id))) ?? '';
+  expect(await readFile(join(folder, 'AGENTS.md'), 'utf8')).toBe('Be brief.');
+  const pictures = await Promise.all([folder, later].map((version) => stat(join(version, 'skills/b/wave.png'))));
+  expect(new Set(pictures.map(({ ino }) => ino)).size).toBe(1);
 });
 
 test('an agent that comes with the application has its own texts, whatever lies in its folder', async () => {

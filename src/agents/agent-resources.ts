@@ -21,7 +21,13 @@ import type { AgentStore } from './agent-store.js';
 import { builtinFor } from './built-in-resources.js';
 import type { SkillLibrary } from './global-resources.js';
 import { ownResources, versionedTexts } from './own-resources.js';
-import { listResourceFiles, type OwnFile, type ResourceTexts, resourceText } from './resource-files.js';
+import {
+  listResourceFiles,
+  type OwnFile,
+  type ResourceTexts,
+  requirePortable,
+  resourceText,
+} from './resource-files.js';
 import { versionFolder } from './version-folder.js';
 
 type Texts = ReadonlyMap<string, string>;
@@ -176,6 +182,7 @@ export class AgentResources {
       if ((current === null ? null : sha256(current)) !== expectedHash) {
         throw conflict('Resource changed. Inspect before retrying.');
       }
+      if (current === null) requirePortable(path);
       await sweepStaged(file);
       await atomicFile(file, content);
     });

@@ -7,6 +7,7 @@ import {
   type ResourceFile,
   resourceFiles,
 } from '../formats/agent-resources.js';
+import { unportable } from '../kernel/portable-name.js';
 import { readRegularFile } from '../kernel/regular-file.js';
 import { readSmallFile } from '../kernel/small-file.js';
 import { explainRefusedFile, textFile } from '../kernel/text-file.js';
@@ -14,6 +15,12 @@ import { explainRefusedFile, textFile } from '../kernel/text-file.js';
 const MAX_TEXT_BYTES = 2 ** 20;
 
 const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);
+
+/** Refuses the name of a new file that not every system could open. */
+export function requirePortable(path: string): void {
+  const fault = unportable(path.split('/'));
+  if (fault) throw invalid(fault);
+}
 
 /** The instructions, skills and scripts in an agent's folder, always in the same order. A link among them is refused. */
 export async function listResourceFiles(directory: string): Promise<ResourceFile[]> {

@@ -2,7 +2,8 @@ import { chown, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
+import { endpointKeyPath, endpointProof } from '../contracts/paths.js';
 import { send } from './send.js';
 
 let folder: string;
@@ -54,6 +55,31 @@ it.each([
     error: { code: 'INVALID_REQUEST', invalidParameters, message: expect.stringContaining(reason) },
   });
   expect(asked()).toBe(0);
+});
+
+it('on Windows, tells nothing to a program that cannot read the data directory', async () => {
+  vi.stubEnv('RURAVO_DATA_DIR', folder);
+  await writeFile(endpointKeyPath(folder), 'known to this user');
+  const heard: string[] = [];
+  const path = join(folder, 'pipe.sock');
+  const serve = async (prove: (question: string) => string) => {
+    const server = createServer((socket) =>
+      socket.once('data', (line) => {
+        heard.push(String(line));
+        const { prove: question } = JSON.parse(String(line));
+        socket.end(`${JSON.stringify({ ok: true, data: question ? prove(question) : 'done' })}\n`);
+      }),
+    );
+    await new Promise<void>((listening) => server.listen(path, listening));
+    const envelope = await send(path, { operation: 'provider.key.save', input: { key: 'sk-1' } }, 'win32');
+    await new Promise((closed) => server.close(closed));
+    return envelope;
+  };
+  expect(await serve((question) => endpointProof('a guess', question))).toMatchObject({ ok: false });
+  expect(heard.join()).not.toContain('sk-1');
+  expect(await serve((question) => endpointProof('known to this user', question))).toEqual({ ok: true, data: 'done' });
+  await rm(endpointKeyPath(folder));
+  expect(await serve(() => '')).toMatchObject({ error: { code: 'APP_UNAVAILABLE' } });
 });
 
 it('talks to nothing but a socket of its own user', async () => {

@@ -1,7 +1,9 @@
-import { lstatSync } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { lstatSync, readFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { type Envelope, failure } from '../contracts/failure.js';
 import { EXCEEDS_LIMIT, MAX_JSON_BYTES, TOO_DEEP } from '../contracts/limits.js';
+import { dataDirectory, endpointKeyPath, endpointProof } from '../contracts/paths.js';
 import { patience } from './operations.facts.js';
 import type { Request } from './request.js';
 
@@ -23,15 +25,19 @@ const isServed = (path: string): Promise<boolean> =>
   });
 
 /** Asks the application that listens at `path`. Whatever goes wrong is told by the envelope. */
-export async function send(path: string, request: Request): Promise<Envelope> {
+export async function send(
+  path: string,
+  request: Request,
+  system: NodeJS.Platform = process.platform,
+): Promise<Envelope> {
   const { operation } = request;
   const text = jsonOf(request);
   if (text === undefined) return failure('INVALID_REQUEST', operation, ['input'], TOO_DEEP);
   if (Buffer.byteLength(text) > MAX_JSON_BYTES) {
     return failure('INVALID_REQUEST', operation, [], `Request ${EXCEEDS_LIMIT}`);
   }
-  // Without a listener, or when the connection breaks, there is no reply.
-  const reply = await exchange(path, `${text}\n`, longer.get(operation) ?? PATIENCE_MS).catch(() => undefined);
+  const isOwn = system === 'win32' ? await provesItself(path) : isOwnSocket(path);
+  const reply = isOwn && (await exchange(path, `${text}\n`, longer.get(operation) ?? PATIENCE_MS));
   if (!reply) return failure('APP_UNAVAILABLE', operation);
   return envelopeIn(reply) ?? failure('INTERNAL_ERROR', operation);
 }
@@ -44,9 +50,12 @@ function jsonOf(request: Request): string | undefined {
   }
 }
 
+/** Without a listener, or when the connection breaks, there is no reply. */
+const exchange = (path: string, line: string, patience: number): Promise<Buffer | undefined> =>
+  converse(path, line, patience).catch(() => undefined);
+
 /** Gives what came back once it holds a line end or is too long to be a reply. */
-async function exchange(path: string, line: string, patience: number): Promise<Buffer | undefined> {
-  if (!isOwnSocket(path)) return undefined;
+async function converse(path: string, line: string, patience: number): Promise<Buffer | undefined> {
   const socket = connect(path);
   socket.setTimeout(patience, () => socket.destroy());
   socket.write(line);
@@ -62,9 +71,21 @@ async function exchange(path: string, line: string, patience: number): Promise<B
 
 /** The socket lies in a folder that is open to every account: whoever else listens there must not get the user's keys. */
 function isOwnSocket(path: string): boolean {
-  if (process.platform === 'win32') return true; // a pipe has no entry to look at
   const entry = lstatSync(path, { throwIfNoEntry: false });
   return entry?.isSocket() === true && entry.uid === process.getuid?.();
+}
+
+/** A pipe has no entry to look at. */
+async function provesItself(path: string): Promise<boolean> {
+  try {
+    const key = readFileSync(endpointKeyPath(dataDirectory()), 'utf8');
+    const question = randomUUID();
+    const reply = await exchange(path, `${JSON.stringify({ prove: question })}\n`, PATIENCE_MS);
+    const envelope = reply && envelopeIn(reply);
+    return key !== '' && envelope?.ok === true && envelope.data === endpointProof(key, question);
+  } catch {
+    return false; // no application has ever run with this data directory
+  }
 }
 
 function envelopeIn(reply: Buffer): Envelope | undefined {

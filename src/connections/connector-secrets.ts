@@ -7,6 +7,10 @@ import type { SecretStorage } from '../platform/desktop.js';
 
 const MAX_BYTES = 2 ** 20;
 
+/** For the user, where a secret cannot be kept. */
+export const UNLOCK_KEYRING =
+  'Unlock the keyring of this computer, or install one (on Linux GNOME Keyring or KWallet), and try again.';
+
 /** Passwords, tokens and credential files of connections and skills: one encrypted file for each id. */
 export class ConnectorSecrets {
   constructor(

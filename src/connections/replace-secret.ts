@@ -1,5 +1,6 @@
 import type { ConnectionSchema } from '../contracts/connections/account.js';
 import { Refusal } from '../contracts/operation.js';
+import { UNLOCK_KEYRING } from './connector-secrets.js';
 import { ConnectionError } from './errors.js';
 import type { TransportGround } from './transport.js';
 
@@ -12,7 +13,7 @@ export async function replaceSecret(
 ): Promise<ConnectionSchema> {
   // Nobody loses a sign-in for a secret that cannot be kept.
   if (!(await secrets.isAvailable())) {
-    throw new Refusal('CONNECTION_READ_FAILED', 'credential-storage-unavailable');
+    throw new Refusal('CONNECTION_READ_FAILED', `credential-storage-unavailable: ${UNLOCK_KEYRING}`);
   }
   const signedOut = await accounts.authorization(id, revision, null);
   await secrets.put(id, secret);

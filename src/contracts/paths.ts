@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, createHmac } from 'node:crypto';
 import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { APPLICATION_NAME } from './application.js';
@@ -26,6 +26,16 @@ export const socketPaths = (directory: string): readonly string[] =>
   process.platform === 'win32'
     ? [socketPath(directory)]
     : [socketPath(directory), join(resolve(directory), 'endpoint.sock')];
+
+/**
+ * On Windows any account can take the address before the application does. There, whoever listens shows that it can read
+ * this file of the data directory before it is told anything.
+ */
+export const endpointKeyPath = (directory: string): string => join(directory, 'endpoint-key');
+
+/** What the application answers to `{"prove": question}`. */
+export const endpointProof = (key: string, question: string): string =>
+  createHmac('sha256', key).update(question).digest('hex');
 
 export interface PiPaths {
   agentDir: string;

@@ -37,6 +37,19 @@ test.each([
   expect(desktop.window('main').concealed).toBe(false);
 });
 
+test('a window that cannot be hidden is locked all the same, and the way in opens', async () => {
+  const { desktop, service } = await openTestShell({ tray: false });
+  await service.changePassword('', 'cat');
+  vi.spyOn(console, 'error').mockReturnValue();
+  desktop.window('main').hide = () => Promise.reject(new Error('It fills the screen.'));
+  await service.lockNow();
+  expect(desktop.window('main').concealed).toBe(true);
+  expect(desktop.seen).toEqual(['main', 'desktopLock']);
+  await service.unlock('cat');
+  await expect(service.hide()).rejects.toThrow('It fills');
+  expect(desktop.seen).toEqual(['main', 'desktopLock']);
+});
+
 test('a window that is minimised locks, and one that is restored while locked leads to unlocking', async () => {
   const { desktop, service } = await openTestShell();
   await service.changePassword('', 'cat');

@@ -140,9 +140,13 @@ export class DesktopService {
   async hide(): Promise<void> {
     const { lock, windows, settings } = this.parts;
     if (settings().desktop.lockOnHide && lock.passwordSet) await this.lockNow(false);
-    await Promise.all(windows.content.map((window) => window.hide()));
-    if (this.locked && !this.#tray.available) await this.show();
-    else await this.#small.hide();
+    try {
+      await Promise.all(windows.content.map((window) => window.hide()));
+    } finally {
+      // Without a tray, the window for unlocking is the only way in.
+      if (this.locked && !this.#tray.available) await this.show();
+      else await this.#small.hide();
+    }
   }
 
   /** Fails without a password. */
@@ -253,5 +257,5 @@ export class DesktopService {
 /** What a locked window shows is hidden even where the window itself cannot be. */
 async function conceal(window: AppWindow): Promise<void> {
   await window.conceal(true);
-  await window.hide();
+  await window.hide().catch(tellFailure);
 }

@@ -155,6 +155,7 @@ export class FakeDesktop implements Desktop {
   };
   readonly openWebPage = this.#ask;
   readonly openFile = this.#ask;
+  readonly editText = this.#ask;
   readonly revealFile = this.#ask;
   readonly printPdf = this.#ask;
   readonly downloads = async () => '/downloads';

@@ -16,7 +16,7 @@ export const outputDesktop = (system: Desktop, paths: PathDialogs) => ({
   async openSkillEditor(folder: string): Promise<void> {
     const skill = join(folder, 'SKILL.md');
     await system.revealFile(skill).catch(() => {}); // there may be an editor without a file manager
-    await system.openFile(skill);
+    await system.editText(skill);
   },
 });
 export type OutputDesktop = ReturnType<typeof outputDesktop>;

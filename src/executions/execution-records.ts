@@ -40,7 +40,7 @@ export interface ExecutionRecordsOptions {
 export class ExecutionRecords {
   readonly #agents: AgentFolders;
   readonly #finder: RecordFinder;
-  readonly #outcomes = new RecordDigests(listedOutcome);
+  readonly #outcomes = new RecordDigests(listedOutcome, ({ status }) => status !== 'running');
 
   constructor(private readonly options: ExecutionRecordsOptions) {
     this.#agents = options.agents;

@@ -65,7 +65,8 @@ export class PublishedResults {
       const refusal = error instanceof Refusal ? error : unexpected(error);
       const { code, detail, fields, amend } = refusal;
       result = { ok: false, error: { ...failure(code, 'output.write', [...fields], detail).error, ...amend } };
-      execution.outputFailure = { code, message: detail ?? '' };
+      const advice = amend?.nextActions?.find(({ type }) => type === 'human')?.value;
+      execution.outputFailure = { code, message: [detail, advice].filter(Boolean).join(' ') };
     }
     this.workers.send(execution.target.id, { type: 'output_result', executionId: execution.id, callId, result });
   }

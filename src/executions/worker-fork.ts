@@ -20,9 +20,11 @@ export interface WorkerForkOptions {
 
 /** All that a worker sees of the host's own environment. */
 const passedOn = [
-  'SystemRoot', // name resolution on Windows
+  ...['SystemRoot', 'ComSpec', 'PATHEXT', 'TEMP', 'TMP'], // without these, programs of Windows find neither names nor others
+  ...['USERPROFILE', 'APPDATA', 'LOCALAPPDATA'],
   'ProgramFiles', // where Git Bash is looked for
   'ProgramFiles(x86)',
+  'NODE_EXTRA_CA_CERTS', // certificates of a company that inspects secure connections
   'PATH',
   'HOME',
   'TMPDIR',

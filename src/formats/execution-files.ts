@@ -45,7 +45,10 @@ interface Known<Digest> {
   readonly digest?: Digest | undefined;
 }
 
-/** What lists need of many records. Each is read once; then a look at its entry tells whether it has changed. */
+/**
+ * What lists need of many records. Each is read once; then a look at its entry tells whether it has changed, and one whose
+ * execution has ended is not looked at again.
+ */
 export class RecordDigests<Digest> {
   readonly #known = new Map<string, Map<string, Known<Digest>>>();
   readonly #looking = new KeyedQueue();
@@ -59,6 +62,7 @@ export class RecordDigests<Digest> {
       executionId: string,
       head: RecordHead,
     ) => Digest | undefined | Promise<Digest | undefined>,
+    private readonly hasEnded: (digest: Digest) => boolean,
     /** False for what can change without its record. */
     private readonly holds: (digest: Digest) => boolean = () => true,
   ) {}
@@ -73,8 +77,12 @@ export class RecordDigests<Digest> {
         if (stamp === undefined || (digest !== undefined && !this.holds(digest))) return false;
         return stamp === (await fileStamp(recordPath(agent.directory, id)).catch(() => undefined));
       };
-      const current = await Promise.all(ids.map(isCurrent));
-      const changed = ids.filter((_, index) => !current[index]);
+      const open = ids.filter((id) => {
+        const digest = known.get(id)?.digest;
+        return digest === undefined || !this.hasEnded(digest);
+      });
+      const current = await Promise.all(open.map(isCurrent));
+      const changed = open.filter((_, index) => !current[index]);
       for (let start = 0; start < changed.length; start += READ_AT_ONCE) {
         const some = changed.slice(start, start + READ_AT_ONCE);
         const read = async (id: string) => known.set(id, await this.#read(agent, id));

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, rename } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { Refusal } from '../contracts/operation.js';
+import { moveOver } from '../kernel/atomic-file.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { pathRefusal } from '../kernel/output-root.js';
 import { removeTree } from '../kernel/remove-tree.js';
@@ -52,7 +53,7 @@ async function moveToArchive(folder: OutputFolder, path: string, archivePath: st
   const { path: file } = await folder.find(path);
   const archive = await folder.walk(archivePath.split('/'), true);
   if (archive.entry) throw new Refusal('OUTPUT_WRITE_FAILED', 'Archive destination already exists.');
-  await rename(file, archive.path);
+  await moveOver(file, archive.path);
 }
 
 /** Brings back what was moved into an archive. Where something else stands by now, the archive keeps its file. */
@@ -68,7 +69,7 @@ export async function returnFiles(root: string, place: string): Promise<void> {
       isEmptied = false;
     } else {
       await mkdir(dirname(original), { recursive: true, mode: 0o700 });
-      await rename(archived, original);
+      await moveOver(archived, original);
     }
   }
   if (isEmptied) await removeTree(archive).catch(() => {}); // empty folders harm nobody

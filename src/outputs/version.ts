@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { copyFile, link, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, link, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
 import { moveOver } from '../kernel/atomic-file.js';
@@ -91,7 +91,7 @@ export async function withdrawVersion({ root }: OutputFolder, version: Version, 
   if (version.archivePath !== null) {
     // Until the old version is replaced both its names are one file, and renaming would do nothing.
     if (isPublished || !(await entryAt(target)))
-      await rename(join(root, version.archivePath), target).catch(unlessMissing);
+      await moveOver(join(root, version.archivePath), target).catch(unlessMissing);
     await removeTree(join(root, 'deleted', version.revision));
   } else if (isPublished) {
     await rm(target);

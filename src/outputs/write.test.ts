@@ -46,6 +46,16 @@ test.each<[string, string, Parameters<OutputLab['write']>[2], string, string]>([
   expect(await lab.text('a.md')).toBe(after);
 });
 
+test('a new file has a name that every system can open, and others stay in use', async () => {
+  await lab.place('What is new?.md', 'eins');
+  expect(await lab.write('What is new?.md', 'zwei')).toMatchObject({ sha256: sha256('zwei') });
+  const nextActions = expect.arrayContaining([{ type: 'human', value: expect.stringContaining('"aux.md"') }]);
+  await expect(lab.write('notes/aux.md', 'eins')).rejects.toMatchObject({
+    code: 'OUTPUT_PATH_INVALID',
+    amend: { nextActions },
+  });
+});
+
 test('a repeated request gets the first result, whatever has happened since; another with its key is refused', async () => {
   const heard: OutputWriteResultSchema[] = [];
   lab.store.subscribe(() => {

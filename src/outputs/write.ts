@@ -10,6 +10,7 @@ import type { OutputWriteSchema } from '../contracts/outputs/output-write.js';
 import { diagnoseTextOutput } from '../contracts/reports/diagnostics/text-output.js';
 import { canonicalJson, sha256 } from '../kernel/json.js';
 import { pathRefusal } from '../kernel/output-root.js';
+import { unportable } from '../kernel/portable-name.js';
 import { composedContent, readOutputText } from './content.js';
 import { MAX_BINARY_OUTPUT_BYTES, MAX_FILE_BYTES } from './limits.js';
 import type { Manifest, ReceiptSchema } from './manifest.js';
@@ -50,10 +51,11 @@ export async function withFinalPath(folder: OutputFolder, request: OutputWriteSc
   const own = agentId === undefined ? '' : `agents/${agentId}/`;
   const named = path.replace(/^output\/(?=.)/, '');
   // Agents name their files as they were told of them: from the shared folder on.
-  if (own && named.startsWith(own)) return { ...request, path: named };
-  const isRepeated = named !== path && !(await folder.find(`${own}output`)).entry;
-  const final = own + (isRepeated ? named : path);
-  outputSegments(final);
+  const isWhole = own !== '' && named.startsWith(own);
+  const isRepeated = !isWhole && named !== path && !(await folder.find(`${own}output`)).entry;
+  const final = isWhole ? named : own + (isRepeated ? named : path);
+  const fault = unportable(outputSegments(final));
+  if (fault && !(await folder.find(final)).entry) throw pathRefusal(fault);
   return { ...request, path: final };
 }
 

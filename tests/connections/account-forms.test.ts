@@ -158,7 +158,7 @@ test('a mailbox is connected through every failure, and sends what the user has 
   await form.button('All connections').waitFor();
   await form.says('Settings saved.');
   await form.press('Test connection');
-  await form.says('Mail operation failed. Check server', 'alert');
+  await form.says('IMAP: No server answers there.', 'alert');
 
   const enter = async (passwords: readonly [string, string]) => {
     await form.fill({ 'IMAP password': passwords[0], 'SMTP password': passwords[1] });
@@ -168,9 +168,9 @@ test('a mailbox is connected through every failure, and sends what the user has 
   };
   await form.fill({ 'IMAP port': `${imap.config.port}` });
   await enter(['wrong', smtpPassword]);
-  await form.says('Mail operation failed. Check server', 'alert');
+  await form.says('IMAP: The server refused the user name or the password.', 'alert');
   await enter([imapPassword, 'wrong']);
-  await form.says('SMTP check failed.');
+  await form.says('SMTP: The server refused the user name or the password.');
   await enter([imapPassword, smtpPassword]);
   await form.says('Mail connection verified.');
 

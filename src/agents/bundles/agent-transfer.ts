@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import type { Connections } from '../../connections/service.js';
 import type {
   AgentExportSchema,
@@ -44,6 +44,7 @@ export class AgentTransfer {
 
   export({ agentId, path }: AgentExportSchema): Promise<AgentTransferResultSchema> {
     return this.#counted(async () => {
+      if (!isAbsolute(path)) throw invalid('Use an absolute file path.'); // that of another system
       const request = await packRequest(this.services, agentId, path);
       const notes = await inThread('packBundle', [request], { give: true });
       const checks = ['Explanation and export notes are embedded in the bundle.', ...notes];

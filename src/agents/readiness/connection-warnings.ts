@@ -23,6 +23,8 @@ function warningFor(
   chosenIds: readonly string[],
 ): Omit<ConnectionWarningSchema, 'field'> | undefined {
   const label = connections.connectors().find(({ id }) => id === connectorId)?.label;
+  // What comes with the application names services that this installation may lack: nobody can set them up.
+  if (label === undefined && agent.ownership === 'system') return undefined;
   if (label === undefined) {
     return {
       code: 'CONNECTOR_UNAVAILABLE',

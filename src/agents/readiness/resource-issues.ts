@@ -156,7 +156,5 @@ const connectorIssues = (
     const connector = agent.enabledConnectors[Number(field.split('.')[1])] ?? field;
     if (connections.list().some(({ id, connectorId }) => connectorId === connector && examined.has(id))) return [];
     const known = connections.connectors().find(({ id }) => id === connector);
-    // What comes with the application names services that this installation may lack: nobody can set them up.
-    if (!known && agent.ownership === 'system') return [];
     return [{ id: field, kind: 'connection', resource: known?.label ?? connector, message }];
   });

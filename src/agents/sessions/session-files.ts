@@ -1,9 +1,10 @@
-import { readdir, rename, rm } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { parseSessionEntries, type SessionHeader, sideFolder } from '@ulmira/pi-runtime/session';
 import { UuidSchema } from '../../contracts/identifiers.js';
 import { Refusal } from '../../contracts/operation.js';
 import { forgetUnheard } from '../../formats/unheard-words.js';
+import { moveOver } from '../../kernel/atomic-file.js';
 import { isMissing } from '../../kernel/errors.js';
 import { groupBy } from '../../kernel/group.js';
 import { entryAt, managedPath } from '../../kernel/managed-path.js';
@@ -71,7 +72,7 @@ async function moveFiles(directory: string, sessionId: string, from: string, to:
   for (const path of await filesOf(directory, from, sessionId)) {
     const target = await managedPath(directory, `${to}/${basename(path)}`, true);
     if (await entryAt(target)) throw invalid('Duplicate conversation files require inspection.');
-    await rename(path, target);
+    await moveOver(path, target);
   }
 }
 

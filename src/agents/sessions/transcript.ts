@@ -2,6 +2,7 @@ import type { TranscriptPieceSchema } from '../../contracts/agents/sessions.js';
 import { RECOVERY_MARKER } from '../../contracts/executions/execution-record.js';
 import { clipConversationText } from '../../formats/conversation-message.js';
 import { sha256 } from '../../kernel/json.js';
+import { remembered } from '../../kernel/remembered.js';
 import { cutText } from '../../kernel/text.js';
 import type { Turn } from './turns.js';
 import type { SaidMessage } from './visible-conversation.js';
@@ -11,6 +12,9 @@ const PIECE_CHARS = 900;
 
 /** A message whole, before it is cut into pieces. */
 type Message = TranscriptPieceSchema;
+
+/** A conversation is put together again with each new line, and most of it is the same. */
+const known = new WeakMap<SaidMessage, { owner: Turn | undefined; turn: Turn | undefined; shown: Message }>();
 
 /**
  * The messages of a conversation as the window shows them. `cardOf` gives what stands there for an execution without an
@@ -30,7 +34,12 @@ export async function transcriptOf(
     const owner = ownerOf(message, index);
     if (owner) owners.add(owner);
     if (message.executionId !== undefined) last.set(message.executionId, index);
-    return shown(message, owner, byId.get(message.executionId ?? ''));
+    const turn = byId.get(message.executionId ?? '');
+    const before = known.get(message);
+    if (before && before.owner === owner && before.turn === turn) return before.shown;
+    const whole = shown(message, owner, turn);
+    known.set(message, { owner, turn, shown: whole });
+    return whole;
   });
 
   const cards = new Map<number, Message>();
@@ -104,7 +113,9 @@ const cardMessage = (sessionId: string, { executionId, status }: Turn, text: str
 });
 
 /** Cuts a message so that each piece fits a reply. They are joined by their id. */
-export function* piecesOf(message: Message): Generator<TranscriptPieceSchema> {
+export const piecesOf = remembered((message: Message): readonly TranscriptPieceSchema[] => [...cut(message)]);
+
+function* cut(message: Message): Generator<TranscriptPieceSchema> {
   const { text, thinking = '' } = message;
   let textStart = 0;
   let thinkingStart = 0;

@@ -94,9 +94,10 @@ test('a reader learns when the conversation changes, and of nothing that nobody 
   await appendFile(file(), `${JSON.stringify({ id: 'cost', parentId, timestamp: '', type: 'usage' })}\n`);
   expect(await page(1, revision)).toMatchObject({ revision });
 
-  // The record of a past execution changes only by hand. Its readers are told at the next beginning.
+  // The record of a past execution changes only by hand. Its readers are told after the next start.
   await writeFile(recordOf(run), (await readFile(recordOf(run), 'utf8')).replace('"succeeded"', '"failed"'));
-  expect(await page(1, revision)).toMatchObject({ revision });
+  expect(await page(0, revision)).toMatchObject({ revision });
+  agent.restart();
   const changed = expect.objectContaining({ message: 'Conversation content changed while loading.' });
   await expect(page(0, revision)).rejects.toEqual(changed);
 

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { TranscriptPieceSchema } from '../../contracts/agents/sessions.js';
 import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
 import { UuidSchema } from '../../contracts/identifiers.js';
@@ -9,9 +10,10 @@ import { KeyedQueue } from '../../kernel/keyed-queue.js';
 import { entryAt } from '../../kernel/managed-path.js';
 import { Recent } from '../../kernel/recent.js';
 import { fileStamp } from '../../kernel/regular-file.js';
+import { remembered } from '../../kernel/remembered.js';
 import { findSessionFile, SESSIONS } from './session-files.js';
 import { piecesOf, transcriptOf } from './transcript.js';
-import type { Turn, Turns } from './turns.js';
+import { hasEnded, type Turn, type Turns } from './turns.js';
 import { withUnheard } from './unheard.js';
 import { readVisibleConversation, type VisibleConversation } from './visible-conversation.js';
 
@@ -29,6 +31,7 @@ export interface Transcript {
 
 interface Known extends Transcript {
   readonly path: string | undefined;
+  readonly unheard: readonly UnheardWords[];
   readonly conversation: VisibleConversation;
   /** Of the file and of its folder, which any second file for the conversation would change. */
   readonly stamps: readonly [string | undefined, string | undefined];
@@ -41,6 +44,7 @@ const silence: VisibleConversation = { messages: [], digest: '', damaged: false 
 export class Transcripts {
   readonly #known = new Recent<string, Known>(4);
   readonly #reading = new KeyedQueue();
+  readonly #cards = new WeakMap<Turn, string | undefined>();
 
   constructor(private readonly turns: Turns) {}
 
@@ -51,17 +55,18 @@ export class Transcripts {
       const known = this.#known.get(key);
       if (known && goesOn && (await this.#isCurrent(agent, known))) return known;
 
+      const unheard = await readUnheard(agent.directory, sessionId); // first: a worker moves words from there to the file
+      if (known && hasSettled(known, unheard) && (await this.#isCurrent(agent, known))) return known;
       const path = await findSessionFile(agent.directory, sessionId);
-      const unheard = await readUnheard(agent.directory, sessionId);
       if (path === undefined && unheard.length === 0) return nothingSaid;
       const stamps = await stampsOf(agent, path); // before anything is read, so that no change gets lost
       const conversation =
         known && known.stamps[0] === stamps[0] ? known.conversation : await this.#read(agent, sessionId, path, known);
       const turns = await this.#turnsIn(agent, sessionId, conversation, unheard);
-      const revision = sha256(conversation.digest + JSON.stringify([turns, unheard]));
+      const revision = sha256([conversation.digest, ...turns.map(digestOf), JSON.stringify(unheard)].join());
       const content =
         known?.revision === revision ? known : await this.#show(agent, sessionId, conversation, turns, unheard);
-      const current = { ...content, path, hasFile: path !== undefined, stamps, conversation, turns, revision };
+      const current = { ...content, path, hasFile: path !== undefined, stamps, conversation, turns, unheard, revision };
       this.#known.set(key, current);
       return current;
     });
@@ -88,7 +93,7 @@ export class Transcripts {
     known: Known | undefined,
   ): Promise<VisibleConversation> {
     const turns = () => this.#turnsOf(agent, sessionId);
-    return (path && (await readVisibleConversation(path, agent.directory, turns, known?.conversation.file))) || silence;
+    return (path && (await readVisibleConversation(path, agent.directory, turns, known?.conversation))) || silence;
   }
 
   async #turnsOf(agent: AgentFolder, sessionId: string): Promise<readonly Turn[]> {
@@ -120,11 +125,18 @@ export class Transcripts {
     const said = withUnheard(messages, turns, unheard);
     const shown = await transcriptOf(sessionId, said, turns, (turn) => this.#cardOf(agent, turn));
     const isCut = shown.some(({ truncated, thinkingTruncated }) => truncated || thinkingTruncated);
-    return { pieces: shown.flatMap((message) => [...piecesOf(message)]), incomplete: damaged || isCut };
+    return { pieces: shown.flatMap(piecesOf), incomplete: damaged || isCut };
+  }
+
+  async #cardOf(agent: AgentFolder, turn: Turn): Promise<string | undefined> {
+    if (this.#cards.has(turn)) return this.#cards.get(turn);
+    const card = await this.#readCard(agent, turn);
+    if (hasEnded(turn)) this.#cards.set(turn, card);
+    return card;
   }
 
   /** What is shown of an execution that gave no answer; nothing when there is nothing to show. */
-  async #cardOf(agent: AgentFolder, turn: Turn): Promise<string | undefined> {
+  async #readCard(agent: AgentFolder, turn: Turn): Promise<string | undefined> {
     const { executionId, status, recovery } = turn;
     if (recovery) return recovery;
     const record = await this.turns.recordOf(agent, turn);
@@ -134,6 +146,12 @@ export class Transcripts {
     return hasResults ? '' : undefined;
   }
 }
+
+const digestOf = remembered((turn: Turn) => sha256(JSON.stringify(turn)).slice(0, 16));
+
+/** Only a look at the files can tell of more. */
+const hasSettled = ({ turns, unheard }: Known, now: readonly UnheardWords[]): boolean =>
+  turns.every(hasEnded) && isDeepStrictEqual(unheard, now);
 
 const isUuid = (id: string): boolean => UuidSchema.safeParse(id).success;
 

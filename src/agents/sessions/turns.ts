@@ -45,12 +45,15 @@ export interface AgentTurns {
   readonly complete: boolean;
 }
 
+/** From then on nothing changes it any more. */
+export const hasEnded = ({ status }: Turn): boolean => status !== 'running';
+
 /** The turns of all conversations. */
 export class Turns {
   readonly #digests: RecordDigests<Turn>;
 
   constructor(private readonly records: StoredExecutions) {
-    this.#digests = new RecordDigests((agent, id, head) => this.#read(agent, id, head), this.holds);
+    this.#digests = new RecordDigests((agent, id, head) => this.#read(agent, id, head), hasEnded, this.holds);
   }
 
   /** Those of all executions of the agent. */

@@ -1,4 +1,5 @@
-import { messageText } from '../../formats/conversation-message.js';
+import type { SessionEntry } from '@ulmira/pi-runtime/session';
+import { messageText, USER_PROMPT_ATTRIBUTION } from '../../formats/conversation-message.js';
 import { withoutExecutionContext } from '../../formats/execution-context.js';
 import { readSnapshot } from '../../formats/execution-snapshot.js';
 import { agentMemoryContext } from '../../formats/memory-context.js';
@@ -21,7 +22,15 @@ export interface VisibleConversation {
   readonly damaged: boolean;
   /** Helps to read it again. */
   readonly file?: ConversationFile;
+  readonly past?: Past;
 }
+
+/** What no further line changes: all before the last execution. */
+interface Past {
+  readonly entries: number;
+  readonly messages: number;
+}
+const nothing: Past = { entries: 0, messages: 0 };
 
 /**
  * Reads a conversation. Old ones hold what the model was sent, without a note of the user's part: for those alone the
@@ -31,19 +40,38 @@ export async function readVisibleConversation(
   path: string,
   directory: string,
   turns: () => Promise<readonly Turn[]>,
-  earlier?: ConversationFile,
+  earlier?: VisibleConversation,
 ): Promise<VisibleConversation | undefined> {
-  const file = await readConversation(path, earlier);
+  const file = await readConversation(path, earlier?.file);
   if (!file) return undefined;
   const { digest, damaged, entries, hashOf } = file;
+  const known = earlier?.file === file && earlier.past && isChain(entries, earlier.past.entries) ? earlier : undefined;
+  const past = known?.past ?? nothing;
   let isOld = false;
   const noteOld = (text: string) => {
     isOld ||= withoutExecutionContext(text) !== undefined;
     return undefined;
   };
-  const messages = visibleMessages(entries, noteOld, hashOf);
-  const visible = isOld ? await withOldPrompts(file, directory, await turns()) : messages;
-  return { digest, damaged, messages: visible.map(saidMessage), file };
+  const recent = visibleMessages(entries.slice(past.entries), noteOld, hashOf);
+  if (isOld) {
+    const visible = await withOldPrompts(file, directory, await turns());
+    return { digest, damaged, messages: visible.map(saidMessage), file };
+  }
+  const messages = [...(known?.messages.slice(0, past.messages) ?? []), ...recent.map(saidMessage)];
+  return { digest, damaged, messages, file, past: pastOf(file, messages) };
+}
+
+/** Whether each entry from there on follows the one before it. */
+const isChain = (entries: readonly SessionEntry[], start: number): boolean =>
+  entries.slice(start).every(({ parentId }, index) => parentId === (entries[start + index - 1]?.id ?? null));
+
+function pastOf({ entries, hashOf }: ConversationFile, messages: readonly SaidMessage[]): Past {
+  const last = entries.findLastIndex(
+    (entry) => entry.type === 'custom' && entry.customType === USER_PROMPT_ATTRIBUTION,
+  );
+  if (last < 0 || !isChain(entries, last)) return nothing;
+  const recent = visibleMessages(entries.slice(last), undefined, hashOf);
+  return { entries: last, messages: messages.length - recent.length };
 }
 
 function saidMessage({ content, ...message }: VisibleMessage): SaidMessage {

@@ -14,6 +14,7 @@ import { sha256 } from '../../kernel/json.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
 import type { AgentStore } from '../agent-store.js';
+import { requirePortable } from '../resource-files.js';
 import { readUpload, sweepUploads, type UploadSchema, uploadPath, writeUpload } from './upload-record.js';
 
 const MAX_UPLOADS = 32;
@@ -33,6 +34,7 @@ export class ResourceUploads {
       if ((await hashOf(await managedPath(directory, path))) !== expectedHash) {
         throw conflict('Resource changed. Read its current hash before uploading.');
       }
+      if (expectedHash === null) requirePortable(path);
       const uploadId = randomUUID();
       const record = await uploadPath(directory, uploadId);
       if ((await sweepUploads(record, MAX_UPLOADS)) >= MAX_UPLOADS) {

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { mailConnector } from '../../contracts/connections/mail.js';
 import { type MailConfigurationSchema, MailSecretsSchema } from '../../contracts/connections/mail-configuration.js';
 import type { Hindrance } from '../accounts/accounts.js';
+import { UNLOCK_KEYRING } from '../connector-secrets.js';
 import { replaceSecret } from '../replace-secret.js';
 import type { TransportGround } from '../transport.js';
 import { CHANGED, MailError } from './mail-error.js';
@@ -58,7 +59,9 @@ export class MailAccounts {
   /** Signs the account out, so that nobody uses the new passwords before they were tested. */
   async savePasswords({ id, revision, config }: MailAccount, passwords: MailSecretsSchema): Promise<number> {
     const { secrets } = this.ground;
-    if (!(await secrets.isAvailable())) throw new MailError('Secure credential storage unavailable.');
+    if (!(await secrets.isAvailable())) {
+      throw new MailError(`Secure credential storage unavailable. ${UNLOCK_KEYRING}`);
+    }
     const secret = JSON.stringify({ configuration: JSON.stringify(config), passwords });
     return (await replaceSecret(this.ground, id, revision, secret)).revision;
   }

@@ -53,8 +53,7 @@ export class Torvek {
   async #run(args: readonly string[], { signal: caller, ...limits }: ToolLimits): Promise<ToolEnd> {
     await makeFolder(this.folder);
     await chmod(this.folder, 0o700);
-    const { PATH, LANG } = process.env;
-    const env = { HOME: this.folder, PATH, LANG };
+    const env = environment(this.folder);
     const signal = caller ? AbortSignal.any([this.#closing.signal, caller]) : this.#closing.signal;
     try {
       const output = await runProgram(this.program, { args, cwd: this.folder, env, signal, ...limits });
@@ -66,6 +65,14 @@ export class Torvek {
       return { status: statuses[code], exitCode, signal: killer, ...output };
     }
   }
+}
+
+/** The tool takes the folder for the user's own, wherever it looks for that. */
+function environment(folder: string, system: NodeJS.Platform = process.platform): NodeJS.ProcessEnv {
+  const { PATH, LANG, SystemRoot } = process.env;
+  if (system !== 'win32') return { HOME: folder, PATH, LANG };
+  const places = ['HOME', 'USERPROFILE', 'APPDATA', 'LOCALAPPDATA', 'TEMP', 'TMP'].map((name) => [name, folder]);
+  return { ...Object.fromEntries(places), PATH, SystemRoot }; // without the last one, no name of a server is found
 }
 
 const unavailable = (cause: Error): Refusal => Object.assign(new Refusal('VOPRA_CLI_UNAVAILABLE'), { cause });

@@ -6,7 +6,7 @@ import { AgentSelectSchema } from './agent-changes.js';
 import { configurationRules } from './agent-configuration.js';
 
 /** The same on every system: the user may name a place on another one by mistake. */
-const path = text(1, 1_000).regex(/^(\/|[A-Za-z]:[/\\])/, 'Use an absolute file path.');
+const path = text(1, 1_000).regex(/^(\/|\\\\|[A-Za-z]:[/\\])/, 'Use an absolute file path.');
 
 export const AgentExportSchema = AgentSelectSchema.extend({ path });
 export type AgentExportSchema = z.output<typeof AgentExportSchema>;

@@ -68,11 +68,11 @@ const shared = {
   shows: 'nothing',
   needs: ['workspace'],
   errors: ['EXECUTION_FAILED'],
+  patience: 30_000,
 } as const;
-const question = { ...shared, mutation: false, patience: 30_000 } as const;
 
 const common = [
-  'A snapshot is the full inventory as the service returned it, saved in the workspace, never a difference. Collection runs torvek under the VOPRA sign-in of the application: no language model, shell or script takes part, and community credentials are never asked for.',
+  'A snapshot is the full inventory as the service returned it, with its 20 supported fields, saved in the workspace, never a difference. Collection runs torvek under the VOPRA sign-in of the application: no language model, shell or script takes part, and community credentials are never asked for.',
   'It is no fresh poll, no port counters, not all that the service knows, and no proof of a complete site. sourceId names the root address; group and scannedby are no sites. Collection time is not the time at which a device was seen: timestamp stays as returned, without a time zone, and sourceCoverage is always "unknown".',
   'Only complete batches can be read. A complete batch without devices is a valid inventory, not proof that there are none. Nothing expires; the history of syslog is kept apart.',
 ];
@@ -86,7 +86,8 @@ const ofOne = { collectionId: '<id>' };
 /** The saved inventories of the network's devices. */
 export const deviceSnapshots = {
   'devices.snapshots.query': {
-    ...question,
+    ...shared,
+    mutation: false,
     summary:
       'Query any supported saved device fields with composable filters, projections or grouped counts; bounded results without recollection.',
     labels: [
@@ -99,7 +100,7 @@ export const deviceSnapshots = {
     constraints: [
       'Choose a complete batch with list or inspect. All filters and where conditions must hold. They compare the saved texts as they are, letter case included, and ranges by text order, never as numbers, versions, dates or addresses: "10.0.0.10" comes before "10.0.0.9". Values are never SQL.',
       'With groupBy the answer holds groups in the order of their fields and no items; otherwise groups is null and items come by device id. total counts matching records, on the first page only. A page has at most four.',
-      'fields chooses up to six. Values of more than 80 bytes are left out and named in omittedFields: they are not empty. Read the device, or for a group its representative, to see them.',
+      'fields chooses up to six, and without it mac, ipaddress, hostname, modelname and isonline come. Values of more than 80 bytes are left out and named in omittedFields: they are not empty. Read the device, or for a group its representative, to see them.',
       'No match does not prove that a device is absent anywhere else than in this batch.',
       cursorRule,
       workerRule,
@@ -107,7 +108,8 @@ export const deviceSnapshots = {
     examples: [call('devices.snapshots.query', ofOne)],
   },
   'devices.snapshots.compare': {
-    ...question,
+    ...shared,
+    mutation: false,
     summary:
       'Compare selected fields of two complete same-source snapshots; return counts and changed device IDs/field names. No model computation or fresh collection.',
     labels: [

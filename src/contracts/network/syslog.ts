@@ -300,6 +300,7 @@ export const syslog = {
     agents: 'allowed',
     shows: 'nothing',
     needs: ['workspace'],
+    patience: LONG_WAIT_MS, // a day can hold half a million groups
     input: WindowQuery,
     reply: WindowResponse,
     errors: ['EXECUTION_FAILED'],

@@ -13,7 +13,14 @@ export class FakeAccounts {
   constructor(private readonly host: FakeHost) {
     host.answers['connections.list'] = () => ({ connections: this.all, nextCursor: null });
     host.answers['connections.access.status'] = ({ id }) =>
-      ({ id, revision: 1, notice: '', active: this.allowed.has(id), grant: null }) as never;
+      ({
+        id,
+        revision: 1,
+        notice: '',
+        active: this.allowed.has(id),
+        ready: this.allowed.has(id),
+        grant: null,
+      }) as never;
     host.answers['connections.inspect'] = ({ id }) => ({
       connection: this.all.find((account) => account.id === id) as Summary,
       ...{ section: 'capabilities', capabilities: [], nextCursor: null },

@@ -10,8 +10,11 @@ export interface Tabs {
 }
 
 /** The dialogs that any screen can open, told in the same way. */
+/** Where the settings of an agent open. */
+export type SettingsCategory = 'accounts';
+
 export interface Dialogs {
-  agentSettings: { agentId: string };
+  agentSettings: { agentId: string; category?: SettingsCategory };
   /** The name stands in for an agent that the page does not know. */
   analysis: { agentId: string; executionId?: string; name?: string };
   /** With an execution, what is to be improved about its result. */

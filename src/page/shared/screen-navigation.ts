@@ -2,7 +2,7 @@ import { createContext, use } from 'react';
 import type { Bridge } from './bridge.js';
 import type { ChatStore } from './chat-store.js';
 import type { ChatTarget } from './chat-target.js';
-import type { Places, ResourcesSection } from './places.js';
+import type { Places, ResourcesSection, SettingsCategory } from './places.js';
 
 /** Every way from one screen to another, and to what is missing for an agent. Ids are enough to go it. */
 export interface ScreenNavigation {
@@ -28,7 +28,7 @@ export interface ScreenNavigation {
   openAccount(connectionId: string): void;
   openCreation(creationId: string): void;
   /** Rejects when the agent is gone, as does the next one. Without it there are no such settings. */
-  openAgentSettings?(agentId: string): Promise<void>;
+  openAgentSettings?(agentId: string, category?: SettingsCategory): Promise<void>;
   openConversation(agentId: string): Promise<void>;
   openResult(agentId: string, executionId: string): void;
   startTrial(agentId: string, task: string, connectionIds?: readonly string[]): Promise<void>;

@@ -3,6 +3,7 @@ import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import { BrandContext } from '../shared/brand.js';
 import { ask } from '../shared/chat-target.js';
 import { PartsContext } from '../shared/parts.js';
+import type { SettingsCategory } from '../shared/places.js';
 import {
   type ConnectionAssistant,
   ConnectionAssistantContext,
@@ -45,7 +46,8 @@ export function Contexts({ root, settings, registry, children }: Props) {
       openAccount: (id) => navigation.open('connections', { section: 'connections', connectionId: id }),
       openCreation: (id) => navigation.open('connections', { section: 'connections', creationId: id }),
       ...(navigation.canOpen('agentSettings') && {
-        openAgentSettings: (agentId: string) => actions.openAgentSettings(agentId),
+        openAgentSettings: (agentId: string, category?: SettingsCategory) =>
+          actions.openAgentSettings(agentId, category),
       }),
       openConversation: (agentId) => actions.openConversation(agentId),
       openResult: (agentId, executionId) => actions.openResult(agentId, executionId),

@@ -1,6 +1,6 @@
-import { copyFile, rename, stat } from 'node:fs/promises';
+import { copyFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { atomicFile } from '../../kernel/atomic-file.js';
+import { atomicFile, moveOver } from '../../kernel/atomic-file.js';
 import { makeFolder } from '../../kernel/make-folder.js';
 import { removeTree } from '../../kernel/remove-tree.js';
 
@@ -19,7 +19,7 @@ export class CredentialFiles {
     const file = await this.#place(id, name?.trim() || basename(path));
     const staged = `${file.storedFilePath}.tmp`;
     await copyFile(path, staged);
-    await rename(staged, file.storedFilePath);
+    await moveOver(staged, file.storedFilePath);
     return file;
   }
 

@@ -6,7 +6,7 @@ import type { ConnectorCall } from './connector-calls.js';
 /** What a program may know of the user's environment: enough to start, and to find its own sign-in. */
 const inherited = [
   ...['PATH', 'HOME', 'USERPROFILE', 'APPDATA', 'LOCALAPPDATA', 'SystemRoot', 'SYSTEMROOT'],
-  ...['TEMP', 'TMP', 'TMPDIR', 'LANG'],
+  ...['ComSpec', 'PATHEXT', 'TEMP', 'TMP', 'TMPDIR', 'LANG'],
 ];
 
 /** These variables of the user's, as far as they are set, and those that every program may see. */

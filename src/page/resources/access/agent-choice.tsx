@@ -4,7 +4,7 @@ import { LongSelect } from '../../shared/kit/long-select.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { Select } from '../../shared/kit/select.js';
 import { t } from '../../shared/language/translate.js';
-import { useScreenNavigation } from '../../shared/screen-navigation.js';
+import { type ScreenNavigation, useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useAct } from '../../shared/use-act.js';
 import { useFact } from '../../shared/workspace.js';
 
@@ -17,7 +17,13 @@ export function AgentChoice({ connectionId }: { connectionId: string }) {
   return open && <Choice connectionId={connectionId} open={open} />;
 }
 
-function Choice({ connectionId, open }: { connectionId: string; open: (agentId: string) => Promise<void> }) {
+function Choice({
+  connectionId,
+  open,
+}: {
+  connectionId: string;
+  open: NonNullable<ScreenNavigation['openAgentSettings']>;
+}) {
   const agents = useFact((state) => state.agents);
   const { busy, error, act } = useAct();
   const Choice = agents.length > MANY ? LongSelect : Select;
@@ -36,7 +42,9 @@ function Choice({ connectionId, open }: { connectionId: string; open: (agentId: 
         <Choice
           value=""
           busy={busy}
-          onChange={(agentId) => agentId && act('opening', () => open(agentId), t('Could not open Agent settings.'))}
+          onChange={(agentId) =>
+            agentId && act('opening', () => open(agentId, 'accounts'), t('Could not open Agent settings.'))
+          }
           choices={[{ value: '', label: t('Open the settings of…') }, ...choices]}
         />
       </Field>

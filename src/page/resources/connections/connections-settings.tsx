@@ -25,7 +25,8 @@ export function ConnectionsSettings({ api }: { api: Bridge }) {
 
   const setup = useStore(view, (state) => state.setup);
   const account = useStore(view, ({ saved, account: id }) => saved?.accounts.find((each) => each.id === id));
-  const error = useStore(view, (state) => state.error || state.unread);
+  // A failure that still stands there must not hide that the list has grown old.
+  const error = useStore(view, (state) => [state.error, state.unread].filter(Boolean).join(' '));
 
   return (
     <ConnectionsContext value={view}>

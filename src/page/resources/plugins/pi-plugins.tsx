@@ -7,7 +7,6 @@ import { Field, TextField } from '../../shared/kit/field.js';
 import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
 import { Form } from '../../shared/kit/form.js';
 import { intoView } from '../../shared/kit/into-view.js';
-import { Names } from '../../shared/kit/names.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { Section } from '../../shared/kit/section.js';
 import { Skeleton } from '../../shared/kit/skeleton.js';
@@ -16,6 +15,7 @@ import { t } from '../../shared/language/translate.js';
 import type { PanelProps } from '../../shared/screen.js';
 import { useStore } from '../../shared/store.js';
 import { useActive } from '../../shared/use-active.js';
+import { AgentNames } from '../shared/agent-names.js';
 import { PluginDesk } from './plugin-desk.js';
 import { PluginRow } from './plugin-row.js';
 
@@ -110,7 +110,8 @@ export function PiPlugins({ api }: PanelProps) {
             <p className="font-medium text-ink">{removing.receipt.source}</p>
             <p>{t('This changes availability on the next execution. Saved assignments and versions remain.')}</p>
             <p>
-              {t('Affected Agents')}: {removing.usedBy.length > 0 ? <Names names={removing.usedBy} /> : t('No Agents')}
+              {t('Affected Agents')}:{' '}
+              {removing.usedBy.length > 0 ? <AgentNames names={removing.usedBy} /> : t('No Agents')}
             </p>
           </div>
         </Confirm>

@@ -1,14 +1,14 @@
 import { useState } from 'react';
 import { Badge } from '../../shared/kit/badge.js';
 import { Button } from '../../shared/kit/button.js';
-import { Confirm } from '../../shared/kit/confirm.js';
 import { Dialog, DialogFooter } from '../../shared/kit/dialog.js';
 import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
-import { Names } from '../../shared/kit/names.js';
 import { t } from '../../shared/language/translate.js';
 import { useStore } from '../../shared/store.js';
+import { AgentNames } from '../shared/agent-names.js';
 import { ActionNotes } from './action-notes.js';
 import { boundCredential, type LibrarySkill, latestOf, methodOf, nameOf } from './library-skill.js';
+import { RemoveSkill } from './remove-skill.js';
 import { SkillContentView } from './skill-content.js';
 import type { SkillDesk } from './skill-desk.js';
 import { CredentialChip, testStatuses } from './skill-status.js';
@@ -51,7 +51,7 @@ export function SkillDetails({ desk, skill }: Props) {
         <p className="text-xs text-pretty wrap-anywhere text-ink-3">
           <bdi>{source}</bdi>
           {` · ${files} ${t('files')} · ${versions.length} ${t('versions')} · ${t('Used by')}: `}
-          {usedBy.length > 0 ? <Names names={usedBy} /> : t('No Agents')}
+          {usedBy.length > 0 ? <AgentNames names={usedBy} /> : t('No Agents')}
         </p>
         <p className="text-pretty wrap-anywhere whitespace-pre-line">{description}</p>
         {lastTest && (
@@ -73,19 +73,7 @@ export function SkillDetails({ desk, skill }: Props) {
             {t('Remove')}
           </Button>
         </div>
-        {isRemoving && (
-          <Confirm
-            title={t('Remove this skill?')}
-            act={t('Remove skill')}
-            acting={t('Removing…')}
-            onConfirm={() => desk.remove(skill)}
-            onClose={() => setRemoving(false)}
-          >
-            {usedBy.length > 0
-              ? t('Agents that use it lose it. Its credentials stay.')
-              : t('No Agent uses it. Its credentials stay.')}
-          </Confirm>
-        )}
+        {isRemoving && <RemoveSkill desk={desk} skill={skill} onClose={() => setRemoving(false)} />}
         {workflow ? <WorkflowCard desk={desk} isAlone /> : <ActionNotes desk={desk} />}
         {content?.id === id && <SkillContentView desk={desk} />}
       </FocusKeeper>

@@ -29,7 +29,7 @@ test('an update is made as the skill was, and holds for the version that was see
   const versions = [version('a', ''), version('b', 'cli:gh')];
   const skill = { id: '1', enabled: true, method: 'cli' as const, credentialId: 'c', versions, usedBy: [] };
   expect(importRequest(draftOfUpdate(firstDraft, skill), skill)).toEqual({
-    ...{ source: 'cli:gh', method: 'cli', credentialId: 'c', synthesizeDescription: true },
+    ...{ source: 'cli:gh', method: 'cli', name: 'gh', credentialId: 'c', synthesizeDescription: true },
     ...{ id: '1', expectedVersion: 'b'.repeat(64) },
   });
 });

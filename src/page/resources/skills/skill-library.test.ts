@@ -60,6 +60,7 @@ test('the keyboard alone makes a skill, tests it, brings it up to date and remov
 
   await page.getByRole('searchbox', { name: 'Search skills' }).fill('');
   await button(`Remove ${host.skills[1]?.versions[0]?.name}`).press('Enter');
+  await button('Remove skill').press('Enter');
   await page.getByText('Removed skill "manual-1-').waitFor();
   const rowInFocus = () => page.evaluate(() => document.activeElement?.closest('tr')?.textContent);
   await expect.poll(rowInFocus).toContain('manual-2-');

@@ -1,5 +1,5 @@
 import { Ellipsis, Trash2 } from 'lucide-react';
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { Badge } from '../../shared/kit/badge.js';
 import { RowActions } from '../../shared/kit/row-actions.js';
 import { Spinner } from '../../shared/kit/spinner.js';
@@ -10,6 +10,7 @@ import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
 import { useStore } from '../../shared/store.js';
 import { boundCredential, type LibrarySkill, latestOf, methodOf, nameOf } from './library-skill.js';
+import { RemoveSkill } from './remove-skill.js';
 import { isAtWork, type SkillDesk } from './skill-desk.js';
 import { CredentialChip, TestStatus } from './skill-status.js';
 
@@ -118,6 +119,7 @@ const WholeCell = (props: CellProps) => (
 
 function ActionsCell({ desk, skill }: CellProps) {
   const disabled = useStore(desk, isAtWork);
+  const [isRemoving, setRemoving] = useState(false);
   const name = nameOf(skill);
   const more = {
     label: t('More…'),
@@ -131,7 +133,12 @@ function ActionsCell({ desk, skill }: CellProps) {
     name: `${t('Remove')} ${name}`,
     icon: Trash2,
     disabled,
-    run: () => void desk.remove(skill),
+    run: () => setRemoving(true),
   };
-  return <RowActions name={name} buttons={[more, remove]} />;
+  return (
+    <>
+      <RowActions name={name} buttons={[more, remove]} />
+      {isRemoving && <RemoveSkill desk={desk} skill={skill} onClose={() => setRemoving(false)} />}
+    </>
+  );
 }

@@ -4,6 +4,7 @@ import { type Bridge, ask as request } from '../../shared/bridge.js';
 import { type ChatStore, isBusy } from '../../shared/chat-store.js';
 import { ask } from '../../shared/chat-target.js';
 import { phrase, t } from '../../shared/language/translate.js';
+import type { SettingsCategory } from '../../shared/places.js';
 import type { Store } from '../../shared/store.js';
 import { rowOf } from '../../shared/workspace.js';
 import type { DirectoryReader } from './directory-reader.js';
@@ -58,9 +59,9 @@ export class Actions {
     await this.directory.renew([id]);
   }
 
-  async openAgentSettings(agentId: string): Promise<void> {
+  async openAgentSettings(agentId: string, category?: SettingsCategory): Promise<void> {
     await this.#find(agentId);
-    this.navigation.open('agentSettings', { agentId });
+    this.navigation.open('agentSettings', { agentId, ...(category && { category }) });
   }
 
   async openConversation(agentId: string): Promise<void> {
