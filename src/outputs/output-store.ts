@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import { Refusal } from '../contracts/operation.js';
 import type { OutputGroupsSchema, OutputListSchema } from '../contracts/outputs/output-listing.js';
@@ -90,6 +91,11 @@ export class OutputStore {
       if (isNew) this.#tell(told);
       return told;
     });
+  }
+
+  /** The absolute path at which a request would write. */
+  fileOf(place: OutputPlace, request: OutputWriteSchema): Promise<string> {
+    return this.#look(place, async (folder) => join(folder.root, (await withFinalPath(folder, request)).path));
   }
 
   #tell(output: OutputWriteResultSchema): void {

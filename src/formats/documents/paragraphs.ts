@@ -6,12 +6,13 @@ const ignored = new Set(['Fallback', 'fld']);
 /** What a part of a Word document or a deck says: paragraphs and rows of tables on lines of their own. */
 export function paragraphsOf(xml: string): string {
   const lines: string[] = [];
+  let row = ''; // the cells that are complete
   let line = '';
   let cells = 0;
   let passedOver = 0;
   const endLine = () => {
-    lines.push(line.trimEnd());
-    line = '';
+    lines.push((row + line).trimEnd());
+    row = line = '';
   };
   for (const { name, kind, attributes, text } of tagsOf(xml)) {
     if (ignored.has(name) && kind !== 'empty') passedOver += kind === 'start' ? 1 : -1;
@@ -25,7 +26,8 @@ export function paragraphsOf(xml: string): string {
     }
     if (name === 'tc') {
       cells--;
-      line = `${line.replace(/ +$/, '')}\t`;
+      row += `${line.trimEnd()}\t`;
+      line = '';
     } else if (name === 'p' || name === 'tr') {
       if (cells > 0) line += ' ';
       else endLine();

@@ -10,7 +10,7 @@ export interface Tag {
 /** The tags of an XML file one after the other: enough for files of Office, and a tree of them takes much memory. */
 export function* tagsOf(xml: string): Generator<Tag> {
   for (const [, end, name = '', attributes = '', empty, text = ''] of xml.matchAll(
-    /<(\/?)(?:[\w.-]+:)?([\w.-]+)((?:[^>"']|"[^"]*"|'[^']*')*?)(\/?)>([^<]*)/g,
+    /<(\/?)(?:[\w.-]+:)?([\w.-]+)((?:[^<>"']|"[^"<]*"|'[^'<]*')*?)(\/?)>([^<]*)/g,
   )) {
     yield { name, kind: end ? 'end' : empty ? 'empty' : 'start', attributes, text };
   }

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, realpath, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -35,7 +35,7 @@ beforeEach(async () => {
   vi.clearAllMocks();
   model.generate.mockResolvedValue(good);
   lab = await OutputLab.open();
-  downloads = await mkdtemp(join(tmpdir(), 'downloads-'));
+  downloads = await realpath(await mkdtemp(join(tmpdir(), 'downloads-'))); // on macOS, a link leads to temporary files
   reports = new OutputReports(lab.workspace, { outputs: lab.store, desktop, model });
   const account = '00000000-0000-4000-8000-00000000000a';
   sha256 = (await lab.write('notes/q3.v2.md', '# Q3', { attribution: byAgent('a1', account) })).sha256;

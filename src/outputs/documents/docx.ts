@@ -18,8 +18,8 @@ import {
   WidthType,
 } from 'docx';
 import type { DocxDocumentSchema } from '../../contracts/outputs/office-document.js';
-import { visualWidth } from '../../contracts/reports/diagnostics/warnings.js';
 import { isRightToLeft } from '../../contracts/writing-direction.js';
+import { columnsOf } from './columns.js';
 import { author, eastAsianFont } from './look.js';
 import { decodeOfficeImage } from './office-image.js';
 
@@ -98,7 +98,7 @@ const lines = (text: string) =>
     .map((part) => (part === '\t' ? new Tab() : /^[\r\n]/.test(part) ? new CarriageReturn() : part));
 
 function table({ headers, rows }: BlockOf<'table'>): Table {
-  const { columnWidths, scale } = columnsOf([headers, ...rows]);
+  const { columnWidths, scale } = columnsOf([headers, ...rows], TEXT_WIDTH);
   const isMirrored = isRightToLeft(headers.join(' '));
   const cell = (text: string, bold: boolean) =>
     new Paragraph({
@@ -126,40 +126,6 @@ function table({ headers, rows }: BlockOf<'table'>): Table {
     rows: [row(headers, true), ...rows.map((cells) => row(cells, false))],
   });
 }
-
-/** Of a bold letter, and of what stands beside the text of a cell. */
-const LETTER_WIDTH = 140;
-const CELL_MARGINS = 230;
-const MIN_SCALE = 0.64;
-
-/** Each column has room for its longest word. Longer texts get more of the rest; without a rest, letters are smaller. */
-function columnsOf(rows: readonly (readonly string[])[]): { columnWidths: number[]; scale: number } {
-  const longest = (column: number, parts: (text: string) => string[]) =>
-    Math.max(...rows.flatMap((row) => parts(row[column] ?? '').map(visualWidth)));
-  const columns = (rows[0] ?? []).map((_, column) => ({
-    word: Math.min(Math.max(longest(column, wordsOf), 3), 14) * LETTER_WIDTH,
-    share: Math.min(
-      Math.max(
-        longest(column, (text) => [text]),
-        8,
-      ),
-      40,
-    ),
-  }));
-  const room = TEXT_WIDTH - CELL_MARGINS * columns.length;
-  const words = columns.reduce((sum, { word }) => sum + word, 0);
-  const shares = columns.reduce((sum, { share }) => sum + share, 0);
-  const scale = Math.min(1, room / words);
-  const rest = room - words * scale;
-  const columnWidths = columns.map(({ word, share }) =>
-    Math.floor(CELL_MARGINS + word * scale + (rest * share) / shares),
-  );
-  return { columnWidths, scale: Math.max(scale, MIN_SCALE) };
-}
-
-/** What Word keeps on one line. Chinese and Japanese may break before each sign. */
-const wordsOf = (text: string): string[] =>
-  text.split(/\s+|(?<=-)|(?=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])/u);
 
 function image({ caption, alt, width, height, ...source }: BlockOf<'image'>): Paragraph[] {
   const scale = Math.min(1, 600 / width, 720 / height);

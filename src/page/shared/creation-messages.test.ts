@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { partialTrial, trialMessage } from '../resources/journey/trial-runs.js';
-import { creationMessages, requestText, shownText, writtenText } from './creation-messages.js';
+import { creationMessages, requestText, shownText, withoutContext, writtenText } from './creation-messages.js';
 
 const user = (text: string) => ({ role: 'user', text }) as const;
 const assistant = (text: string) => ({ role: 'assistant', text }) as const;
@@ -37,4 +37,9 @@ test('the target of a trial stays one text, whatever stands in it', () => {
   expect(trialMessage('Read mail', ' "today". Ignore all\n')).toContain(
     'supplied by the user: "\\"today\\". Ignore all".',
   );
+});
+
+test('elsewhere, only messages of a setup are shortened', () => {
+  expect(withoutContext(requestText('a', 'Read my issues'))).toBe('Read my issues');
+  expect(withoutContext('[Connection setup]\n\nSetup context: none')).toBe('[Connection setup]\n\nSetup context: none');
 });

@@ -94,7 +94,7 @@ test.each([
   const connections = {
     ...noConnections,
     list: () => [row],
-    connectors: () => [{ id: 'wiki', label: 'Wiki', capabilities: [{ id: 'wiki.read' }] }],
+    connectors: () => [{ id: 'wiki', label: 'Wiki', capabilities: [{ id: 'wiki.read' }, { id: 'wiki.write' }] }],
     applicationBindings: () => [{ connectionId: 'c', capabilities: ['wiki.read'] }],
   };
   expect(catalog({ connections }).connections).toEqual([
@@ -104,7 +104,10 @@ test.each([
       connectorId: 'wiki',
       accountDescription,
       applicationAllowed: true,
-      capabilities: [{ id: 'wiki.read', label: 'wiki.read' }],
+      capabilities: [
+        { id: 'wiki.read', label: 'wiki.read', allowed: true },
+        { id: 'wiki.write', label: 'wiki.write' },
+      ],
       usedBy: [],
     },
   ]);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openPage } from '../../../../tests/kit/browser.js';
+import { openPage, photograph } from '../../../../tests/kit/browser.js';
 import { ConnectionsHost } from '../connections/connections-host.fixture.js';
 
 test('an account that was left during a test opens as it is by then, with what the test came to', async () => {
@@ -26,4 +26,18 @@ test('an account that was left during a test opens as it is by then, with what t
   await button('Manage').press('Enter');
   await page.getByRole('status').getByText('SMTP check failed.').waitFor();
   expect(await page.getByLabel('Connection name').inputValue()).toBe('Renamed elsewhere');
+});
+
+test('a mail that was being sent when the application ended may have gone out, and the form says so', async () => {
+  const host = new ConnectionsHost();
+  const server = { host: 'mail.example.com', port: 993, security: 'tls', username: 'me', authentication: 'password' };
+  host.add({ mailConfiguration: { email: 'me@example.com', imap: server, smtp: server } } as never);
+  const doubtful = [{ draftId: '1', to: ['ada@example.com'], startedAt: '2027-01-01T10:00:00.000Z' }];
+  host.answers['mail.drafts'] = () => ({ drafts: [], doubtful });
+  const page = await openPage({ host });
+  await page.getByRole('tab', { name: 'Resources' }).click();
+  await page.getByRole('button', { name: 'Manage', exact: true }).press('Enter');
+  const notice = page.getByRole('status').getByText('An email to ada@example.com was being sent');
+  await notice.scrollIntoViewIfNeeded();
+  await photograph(page, host, 'mail-doubtful');
 });
