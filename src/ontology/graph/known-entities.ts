@@ -9,8 +9,8 @@ import { ALIASES, records, validAt } from './tables.js';
 export interface KnownEntity
   extends Pick<EntityRecordSchema, 'id' | 'kind' | 'domain' | 'name' | 'summary' | 'aliases'> {
   readonly updatedAt: string;
-  /** All that is said of it, in lower case. */
-  readonly text: string;
+  /** All that is said of it, in lower case and UTF-8. */
+  readonly text: Buffer;
   /** Its entry in the catalog of candidates, in JSON with a comma before it. */
   readonly entry: Buffer;
 }
@@ -67,7 +67,7 @@ export class KnownEntities {
       };
       this.#known.set(id, {
         ...entity,
-        text: said.join(' ').toLowerCase(),
+        text: Buffer.from(said.join(' ').toLowerCase()),
         entry: Buffer.from(`,${JSON.stringify(entry)}`),
       });
     }
