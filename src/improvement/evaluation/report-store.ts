@@ -33,7 +33,7 @@ export class ReportStore {
       return Schema.parse(JSON.parse(text));
     } catch (cause) {
       const refusal = new Refusal('AGENT_STORAGE_FAILED', `The evaluation report ${id} cannot be read.`);
-      throw Object.assign(refusal, { cause });
+      throw refusal.because(cause);
     }
   }
 

@@ -41,9 +41,8 @@ type Tree = Map<string, string | Tree>;
  * who write at once would get into each other's way.
  */
 export class AgentGitRevisions {
-  #repository: Promise<GitRepository> | undefined;
-
   readonly #workspace: string;
+  #repository: Promise<GitRepository> | undefined;
 
   constructor(private readonly directory: string) {
     this.#workspace = dirname(dirname(directory));
@@ -65,7 +64,15 @@ export class AgentGitRevisions {
     return id;
   }
 
+  /** Names the folders of a workspace that has moved where they are now. */
   async read(commit: string): Promise<AgentState> {
+    const { workspace, ...state } = await this.readAsWritten(commit);
+    if (workspace === undefined) return state;
+    const { inputs, coding } = state.config;
+    return { ...state, config: { ...state.config, ...movedPaths({ inputs, coding }, workspace, this.#workspace) } };
+  }
+
+  async readAsWritten(commit: string): Promise<AgentState & { readonly workspace: string | undefined }> {
     const repository = await this.#open();
     const { tree } = await this.#commit(commit);
     const files: { path: string; id: string }[] = [];
@@ -87,9 +94,7 @@ export class AgentGitRevisions {
     }
     const { workspace, ...config } = JSON.parse(texts.get(SETTINGS) ?? '');
     texts.delete(SETTINGS);
-    const { inputs, coding } = config;
-    const moved = workspace !== undefined && movedPaths({ inputs, coding }, workspace, this.#workspace);
-    return HarnessStateSchema.parse({ config: { ...config, ...moved }, resources: texts });
+    return { ...HarnessStateSchema.parse({ config, resources: texts }), workspace };
   }
 
   async history(commit: string): Promise<{ commit: string; parent: string | null; message: string; at: string }> {

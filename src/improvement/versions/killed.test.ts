@@ -3,17 +3,17 @@ import { once } from 'node:events';
 import { cp, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { build } from 'esbuild';
 import { expect, onTestFinished, test } from 'vitest';
-import { emptyLibrary } from '../../agents/global-resources.fixture.js';
+import { buildProgram } from '../../../tests/kit/build-program.js';
+import { emptyLibrary } from '../../agents/resources/global-resources.fixture.js';
 import { AgentResources, Marks } from '../../agents/service.js';
 import { openTestWorkspace } from '../../agents/workspace.fixture.js';
 import { AgentImprovements } from './agent-improvements.js';
 
 /** Prepares and applies changes for ever. */
 const changes = `
-  import { AgentResources } from '../../agents/agent-resources.js';
-  import { AgentStore } from '../../agents/agent-store.js';
+  import { AgentResources } from '../../agents/resources/agent-resources.js';
+  import { AgentStore } from '../../agents/store/agent-store.js';
   import { AgentImprovements } from './agent-improvements.js';
   const [, , root, agentId] = process.argv;
   const agents = new AgentStore(() => root);
@@ -34,14 +34,7 @@ const changes = `
 test('a process killed at any moment leaves an agent that the next change finds whole', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'killed-'));
   onTestFinished(() => rm(folder, { recursive: true }));
-  const program = join(folder, 'changes.mjs');
-  await build({
-    stdin: { contents: changes, resolveDir: import.meta.dirname },
-    outfile: program,
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-  });
+  const program = await buildProgram(join(folder, 'changes.mjs'), changes, import.meta.dirname);
   await cp(join(import.meta.dirname, '../../agents/built-in'), join(folder, 'built-in'), { recursive: true });
   const { root, agents } = await openTestWorkspace();
   const { id: agentId, directory } = await agents.create({ name: 'Report', instructions: 'Count.' }, 'report');

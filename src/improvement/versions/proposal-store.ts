@@ -39,7 +39,7 @@ export class ProposalStore {
 
   /** All of the agent's, the newest first. One that cannot be read fails them all. */
   async list(agent: AgentRecordSchema, mayWrite = false): Promise<readonly Proposal[]> {
-    const folder = await managedPath(agent.directory, FOLDER, true);
+    const folder = await managedPath(agent.directory, FOLDER);
     const stamp = stampNow(folder);
     const last = this.#lists.get(folder);
     if (last && last.stamp === stamp && performance.now() < last.until) return last.proposals;
@@ -67,7 +67,7 @@ export class ProposalStore {
 
   /** Only what still is what was prepared. */
   async load(agent: AgentRecordSchema, id: string, mayWrite = false): Promise<Proposal> {
-    const path = await this.#pathOf(agent, id);
+    const path = await managedPath(agent.directory, `${FOLDER}/${id}.json`);
     const versions = new ProvenVersions(agent.directory);
     return this.#unchanged(path) ?? this.#read(agent, id, { path, mayWrite, versions });
   }
@@ -132,13 +132,9 @@ export class ProposalStore {
   }
 
   async save(agent: AgentRecordSchema, proposal: Proposal): Promise<void> {
-    const path = await this.#pathOf(agent, proposal.id);
+    const path = await managedPath(agent.directory, `${FOLDER}/${proposal.id}.json`, true);
     await sweepStaged(path);
     await atomicFile(path, JSON.stringify(GitProposalSchema.parse(proposal)));
-  }
-
-  #pathOf({ directory }: AgentRecordSchema, id: string): Promise<string> {
-    return managedPath(directory, `${FOLDER}/${id}.json`, true);
   }
 }
 

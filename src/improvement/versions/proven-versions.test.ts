@@ -1,7 +1,7 @@
 import { readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { emptyLibrary } from '../../agents/global-resources.fixture.js';
+import { emptyLibrary } from '../../agents/resources/global-resources.fixture.js';
 import { AgentResources, Marks } from '../../agents/service.js';
 import { openTestWorkspace } from '../../agents/workspace.fixture.js';
 import { AgentImprovements } from './agent-improvements.js';

@@ -24,7 +24,7 @@ export class ProvenVersions {
   async holds(commit: string, digest: string): Promise<boolean> {
     this.#proofs ??= this.#read();
     if ((await this.#proofs).has(proofOf(commit, digest))) return true;
-    if (stateDigest(await this.#revisions.read(commit)) !== digest) return false;
+    if (stateDigest(await this.#revisions.readAsWritten(commit)) !== digest) return false;
     await this.note(commit, digest);
     return true;
   }

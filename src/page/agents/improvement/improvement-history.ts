@@ -88,13 +88,16 @@ export class ImprovementHistory extends Store<HistoryState> {
   }
 
   #inspect(improvementId: string): Promise<void> {
+    const { notice } = this.state; // what the last change came to stays in view
     return act(this, 'reading', async () => {
+      this.set({ notice });
       const text = await readPages(this.api, 'agents.improvements.inspect', { agentId: this.agentId, improvementId });
       const { details, expanded } = this.state;
       this.set({
         details: new Map([...details, [improvementId, JSON.parse(text)]]),
         expanded: new Set([...expanded, improvementId]),
       });
+      return notice;
     });
   }
 

@@ -96,6 +96,8 @@ test('earlier versions are offered where they are any, and only for the agent as
   await photograph(page, host, 'improve-history');
   await old.getByRole('button', { name: 'Restore initial version' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Restore initial version' }).click();
+  await old.getByRole('button', { name: 'Review changes' }).click();
+  await old.getByText('Proposed trial').waitFor();
   await dialog.getByText('Selected version restored.').waitFor();
   expect(sent('agents.improvements.restore')).toMatchObject([
     { input: { commit: commits.beforeCommit, reason: 'User restored initial state before: UnifiedEngine: recipe=x' } },
