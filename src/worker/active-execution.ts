@@ -12,6 +12,17 @@ export type OwnEvent<Event extends WorkerEvent = WorkerEvent> = Event extends { 
   ? Omit<Event, 'executionId'>
   : never;
 
+/** For so long a request is on its way out. */
+const REQUEST_MS = 20;
+/** All that tells the user how it goes. The rest comes in its order. */
+const shownAtOnce: ReadonlySet<WorkerEvent['type']> = new Set([
+  'progress',
+  'text',
+  'thinking',
+  'conversation',
+  'input',
+]);
+
 /** The execution that the worker is busy with. */
 export class ActiveExecution {
   /** What went wrong with the model's last answer. */
@@ -20,6 +31,8 @@ export class ActiveExecution {
   inputs: ExecutionInputs | undefined;
   recorder: ConversationRecorder | undefined;
   readonly #early: ExecutionMessageSchema[] = [];
+  /** Evidence that waits until the model has its request. */
+  readonly #waiting: (() => void)[] = [];
   readonly #controller = new AbortController();
 
   constructor(
@@ -49,16 +62,28 @@ export class ActiveExecution {
     for (const input of this.#early.splice(0)) this.inputs?.submit(input);
   }
 
-  readonly send = (event: OwnEvent): void => this.post({ ...event, executionId: this.executionId } as WorkerEvent);
+  readonly send = (event: OwnEvent): void => {
+    if (!shownAtOnce.has(event.type)) this.#catchUp();
+    this.post({ ...event, executionId: this.executionId } as WorkerEvent);
+  };
 
   progress(label: string, activity: ActivitySchema): void {
     this.send({ type: 'progress', label, activity });
   }
 
-  /** Keeps a value as evidence, at most `limit` characters of it. */
+  /** Keeps a value as evidence, at most `limit` characters of it. Nobody may change it. */
   trace(kind: TraceEventSchema['kind'], label: string, value: unknown, limit?: number): void {
     const at = new Date().toISOString();
-    this.send({ type: 'trace', event: { kind, at, label, ...this.#evidence(value, limit) } });
+    const keep = () => this.send({ type: 'trace', event: { kind, at, label, ...this.#evidence(value, limit) } });
+    if (kind === 'context' || kind === 'request') {
+      // A long conversation takes a while to look through, in which the model can think already.
+      this.#waiting.push(keep);
+      setTimeout(() => this.#catchUp(), REQUEST_MS);
+    } else keep();
+  }
+
+  #catchUp(): void {
+    for (const keep of this.#waiting.splice(0)) keep();
   }
 
   #evidence(value: unknown, limit?: number): Evidence {

@@ -35,7 +35,7 @@ export function agentTools(
   const own: OwnTool[] = [createRuruvevevTool(invoke), createWriteOutputTool(exchanges), createRenderUiTool(exchanges)];
   const tools: Tool[] = [
     ...(coding?.tools(snapshot) ?? createBasicTools(context, files, snapshot)),
-    ...(context.bash && !coding ? [createConfinedBashTool(context, dataDirectory)] : []),
+    ...(context.bash && !coding ? [createConfinedBashTool(context, dataDirectory, exchanges.authorizeAnyAddress)] : []),
     ...own,
   ];
   return tools;

@@ -94,7 +94,7 @@ export class KnownAddresses {
   /** The same tool, which opens none but known addresses in the calls that open any. */
   checked(tool: Tool, opens: (args: Record<string, unknown>) => boolean = () => true): Tool {
     const execute: Tool['execute'] = async (callId, args, signal, session) => {
-      const asked = opens(args) ? textsIn(args).flatMap(addressOf) : [];
+      const asked = opens(args) ? textsIn(args).map(withoutOption).flatMap(addressOf) : [];
       const isKnown = asked.every((address) => this.#isKnown(address));
       if (!isKnown && !(await this.mayOpenAny())) throw new Error(UNKNOWN);
       return tool.execute(callId, args, signal, session);
@@ -114,12 +114,15 @@ const textsIn = (value: unknown): string[] => {
   return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : [];
 };
 
+/** Programs take an address as "--from=https://…" as well. */
+const withoutOption = (text: string): string => text.replace(/^[\w-]+=/, '');
+
 /** As it would be asked for: without the part behind "#", which stays here. */
 function addressOf(text: string): string[] {
   if (!URL.canParse(text)) return [];
   const url = new URL(text);
   url.hash = '';
-  return /^https?:$/.test(url.protocol) ? [url.href] : [];
+  return /^(?:https?|t?ftp|sftp):$/.test(url.protocol) ? [url.href] : [];
 }
 
 /** People leave out "https://", and put marks behind an address. */
@@ -129,7 +132,7 @@ function addressesIn(text: string): string[] {
     if (word.length > MAX_ADDRESS_CHARS) return [];
     const bare = word.replace(/^[([*_]+/, '');
     const written =
-      /https?:\/\/.*/i.exec(bare)?.[0] ??
+      /(?:https?|t?ftp|sftp):\/\/.*/i.exec(bare)?.[0] ??
       (/^[\w-]+(\.[\w-]+)+([/?:]|$|[.,;!)\]*_])/.test(bare) ? `https://${bare}` : '');
     const unmarked = written.replace(/[.,;:!?)\]*_]+$/, '');
     return [written, unmarked].flatMap(addressOf);

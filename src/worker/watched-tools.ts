@@ -12,7 +12,7 @@ export const watchedTools = (tools: readonly Tool[], context: AgentContext, addr
     if (tool.name === 'read') return addresses.watched(tool, (args) => isGiven(context, args));
     if (tool.name === 'write' || tool.name === 'edit')
       return addresses.withholding(tool, (args) => isOwnText(context, args));
-    return tool.name === 'ruruvevev' ? addresses.checked(tool, importsSkill) : addresses.watched(tool);
+    return tool.name === 'ruruvevev' ? addresses.checked(tool, fetches) : addresses.watched(tool);
   });
 
 /** Whether a file was given by the user, and no agent can have written it. */
@@ -29,5 +29,6 @@ function isOwnText({ cwd }: AgentContext, { path }: Arguments): boolean {
   return ['agents.md', 'skills', 'scripts'].includes(top.toLowerCase());
 }
 
-/** Of all operations, it alone fetches from an address that the agent names. */
-const importsSkill = ({ operation }: Arguments): boolean => operation === 'skills.library.import';
+/** Of all operations, only these have something fetched from an address that the agent names. */
+const fetches = ({ operation }: Arguments): boolean =>
+  operation === 'skills.library.import' || operation === 'vopra.cli.run';

@@ -68,7 +68,17 @@ test('what an agent has made of an account is shown to nobody without it, by wha
   expect(list).toContain('report.md');
   expect(shown).toEqual(shown.map(() => expect.stringContaining('magic')));
 
-  const [otherList, ...refused] = await look(await createAgent('Other'));
+  const probe = async (agentId: string) => {
+    const edit = { ...report, mode: 'edit', find: 'magic', content: '-', expectedMatches: 2 };
+    provider.script([{ call: 'write_output', arguments: edit }], [{ text: 'Done.' }]);
+    await ended(await begin(agentId));
+    return answers().at(-1)?.text;
+  };
+  expect(await probe(reader)).toContain('found 1');
+  const other = await createAgent('Other');
+  expect(await probe(other)).toContain('may not read');
+
+  const [otherList, ...refused] = await look(other);
   expect(otherList).toContain('report.md');
   expect(refused.join()).not.toContain('magic');
   expect(refused.slice(0, -1)).toEqual(

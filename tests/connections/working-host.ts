@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
 import type { OutsideAdapters } from '../../src/connections/service.js';
 import { piPaths } from '../../src/contracts/paths.js';
-import { createPiWorkerFork } from '../../src/executions/worker-fork.js';
+import { createPiWorkerFork } from '../../src/executions/workers/worker-fork.js';
 import { openTestHost } from '../../src/host/host.fixture.js';
 import { buildOnce } from '../kit/application.js';
 import { startScriptedProvider } from '../kit/scripted-provider.js';

@@ -1,5 +1,9 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { KeptDefinitionSchema } from '../../contracts/connections/transport-definition.js';
 import { openTestHost } from '../../host/host.fixture.js';
+import { definitionHash } from '../accounts/connector-registry.js';
 import { echo, openEchoAccount } from './echo-connector.fixture.js';
 
 const conflict = { error: { code: 'CONNECTION_CONFLICT' } };
@@ -82,4 +86,49 @@ test('whoever writes a definition is told what is wrong with it, and what it is 
   });
   const { properties } = await data('connectors.contract', { section: 'operation' });
   expect(Object.keys(properties)).toContain('verify');
+});
+
+test('no connector runs a program that agents can change after its approval', async () => {
+  const { ask, directory } = await openTestHost();
+  const running = (program: string) => {
+    const [say] = echo.operations;
+    const operations = [{ ...say, argv: [program, '{{text}}'] }];
+    return ask('connectors.save', {
+      definition: { ...echo, executable: process.execPath, operations },
+      expectedRevision: 0,
+    });
+  };
+  for (const place of ['agents/writer/work', 'output']) {
+    expect(await running(`--import=${directory}/./${place}/a.mjs`)).toMatchObject(invalid);
+  }
+  expect(await running(`${directory}/tools/a.mjs`)).toMatchObject({ ok: true });
+});
+
+test('what was approved before the rules became stricter goes on, and is saved by the new ones', async () => {
+  const executable = '/usr/bin/env';
+  const operations = echo.operations.map((operation) => ({ ...operation, argv: ['echo', ...operation.argv] }));
+  const definition = KeptDefinitionSchema.parse({ ...echo, executable, operations });
+  const at = '2026-01-01T00:00:00.000Z';
+  const draft = { definition, revision: 1, hash: definitionHash(definition), active: true, updatedAt: at };
+  const creation = {
+    ...{ id: crypto.randomUUID(), needs: {}, custom: { transport: 'cli', executable, authentication: 'auto' } },
+    ...{ revision: 1, state: 'active', connectorId: null, connectionId: null, setupId: null, mappings: [] },
+    ...{ createdAt: at, updatedAt: at },
+  };
+  const state = JSON.stringify({ version: 1, connections: [], drafts: [draft], creations: [creation] });
+  const { data, ask } = await openTestHost({
+    prepare: (directory) => writeFile(join(directory, 'connections.json'), state),
+  });
+  expect(await data('connections.creation.list')).toMatchObject({ creations: [creation] });
+  const capabilities = ['connector.read'];
+  const { connection } = await data('connections.connect', {
+    connectorId: echo.id,
+    agentId: 'dar-idovad',
+    capabilities,
+  });
+  const { id, revision: expectedRevision } = connection;
+  await data('connections.access.approve', { id, expectedRevision, capabilities, confirm: true });
+  const read = { id, action: 'connector.read', operation: 'say', parameters: { text: 'hello' } };
+  expect(await data('connections.read', read)).toMatchObject({ content: 'hello\n' });
+  expect(await ask('connectors.save', { definition, expectedRevision: 1 })).toMatchObject(invalid);
 });

@@ -1,4 +1,5 @@
 import type { ConnectionSchema } from '../../contracts/connections/account.js';
+import { eitherSignal } from '../../kernel/ending.js';
 import type { Accounts } from '../accounts/accounts.js';
 import { ConnectionReadError } from '../errors.js';
 import { watchAccess } from '../watch-access.js';
@@ -43,7 +44,7 @@ export class ConnectorSessions {
 
   /** For all that only asks, which ends with the application. A change that is being made goes on. */
   untilClosed(caller: AbortSignal | undefined): AbortSignal {
-    return caller ? AbortSignal.any([this.#closing.signal, caller]) : this.#closing.signal;
+    return eitherSignal(this.#closing.signal, caller);
   }
 
   async close(): Promise<void> {

@@ -108,6 +108,7 @@ describe.skipIf(!postgresPrograms)('with a real server', () => {
       [{ port: 9 }, 'server-unreachable'],
       [{ host: 'no.invalid' }, 'server-unknown'],
       [{ username: 'nobody' }, 'sign-in-refused'],
+      [{ tls: 'verify-full' }, 'encryption-failed'],
     ] as const) {
       const id = await add({ ...postgres.config, ...change });
       await expect(databases.check(id), detail).rejects.toMatchObject({ detail });

@@ -8,9 +8,13 @@ const refusedBySqlServer = new Set(
   writetext updatetext`.split(/\s+/),
 );
 
+/** Functions that read files, also on other computers, to which a name made of data would carry that data. */
+const filesOfSqlServer =
+  /(?<!\w)(?:fn_(?:trace_gettable|get_audit_file|xe_file_target_read_file|dump_dblog\w*)|dm_os_(?:file_exists|enumerate_filesystem))(?!\w)/i;
+
 /**
- * PostgreSQL's read-only transaction does not hold these back: they write through a connection of their own, deal with the
- * server and its files, or run a text as SQL that nobody has looked at.
+ * PostgreSQL's read-only transaction does not hold these back: they write through a connection of their own, ask other
+ * servers, deal with this one and its files, or run a text as SQL that nobody has looked at.
  */
 const refusedByPostgres = new RegExp(
   `^(?:${String.raw`dblink\w* lo_(creat|create|export|from_bytea|import|put|truncate|truncate64|unlink) lowrite
@@ -19,7 +23,7 @@ const refusedByPostgres = new RegExp(
   pg_wal_replay_(pause|resume) pg_(start|stop)_backup pg_backup_(start|stop) pg_stat_\w*reset\w*
   pg_(create|drop|copy)_\w+ pg_logical_(emit|slot_get)_\w+ pg_replication_slot_advance
   pg_replication_origin_(?!status$)\w+ (query|cursor)_to_xml\w* ts_stat ts_rewrite crosstab\w*
-  connectby xpath_table`
+  connectby xpath_table http_(get|post|put|patch|delete|head)`
     .split(/\s+/)
     .join('|')})$`,
 );
@@ -31,15 +35,21 @@ export function checkSql(sql: string, engine: DatabaseEngine): void {
     // To PostgreSQL a bracket is an index and a back-tick an operator, and what follows them is no quotation.
     const names = scan(sql, engine, '\'"');
     if (names.includes('uescape')) refuse('use-parameters-for-escaped-values');
-    if (names.some((name) => refusedByPostgres.test(name))) refuse('readonly-select-required');
+    const asksServer = names.some((name, at) => name === 'http' && names[at + 1] === '(');
+    if (asksServer || names.some((name) => refusedByPostgres.test(name))) refuse('readonly-select-required');
   }
+  // Names in full width mean the same there.
+  if (engine === 'mssql' && filesOfSqlServer.test(sql.normalize('NFKC'))) refuse('readonly-select-required');
   if (engine === 'mssql' && words.some((word) => refusedBySqlServer.has(word))) refuse('readonly-select-required');
 
   const statement = sql.replace(/^(?:\s|--[^\n]*(?:\n|$)|\/\*[\s\S]*?\*\/)+/, '');
   if (!/^(?:select|with)(?!\w)/i.test(statement)) refuse('readonly-select-required');
 }
 
-/** Goes over one statement, and gives its words outside comments and quotes in lower case. PostgreSQL's include quoted names. */
+/**
+ * Goes over one statement, and gives its words outside comments and quotes in lower case, with each opening bracket.
+ * PostgreSQL's include quoted names.
+ */
 function scan(sql: string, engine: DatabaseEngine, quotes: string): string[] {
   const isPostgres = engine === 'postgresql';
   const words: string[] = [];
@@ -89,6 +99,7 @@ function scan(sql: string, engine: DatabaseEngine, quotes: string): string[] {
       at = end + dollars.length;
       continue;
     }
+    if (quote === '(') words.push(quote);
     at += 1;
   }
   return words;

@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import { killGroup, startGroup } from '../../kernel/process-group.js';
+import { closeOf, killGroup, startGroup } from '../../kernel/process-group.js';
 import { ConnectionReadError } from '../errors.js';
 import { DatabaseError } from './database-error.js';
 import type { Statement, StatementReply, StatementRequest, StatementResult } from './statement/statement.js';
@@ -16,10 +16,7 @@ export async function runStatement(program: URL, statement: Statement, signal: A
   const child = startGroup(process.execPath, [...limits, fileURLToPath(program)], { env: process.env, messages: true });
   child.stdout.resume();
   child.stderr.resume();
-  const closed = new Promise<void>((resolve) => {
-    child.once('close', () => resolve());
-    child.once('error', () => child.pid === undefined && resolve());
-  });
+  const closed = closeOf(child);
   const send = (request: StatementRequest) => child.connected && child.send(request, () => {}); // its end tells
 
   const settled = new AbortController();

@@ -1,5 +1,6 @@
 import type { ConnectionSchema } from '../../contracts/connections/account.js';
 import { type DatabaseConfigurationSchema, isDatabaseConnector } from '../../contracts/connections/database.js';
+import { eitherSignal } from '../../kernel/ending.js';
 import { ConnectionReadError } from '../errors.js';
 import type { TransportGround } from '../transport.js';
 import { watchAccess } from '../watch-access.js';
@@ -66,7 +67,7 @@ export class RunningStatements {
       throw new ConnectionReadError('read-capacity');
     }
     const stop = new AbortController();
-    const work = this.#execute(id, question, access, signal ? AbortSignal.any([stop.signal, signal]) : stop.signal);
+    const work = this.#execute(id, question, access, eitherSignal(stop.signal, signal));
     this.#running.set(queryId, { connectionId: id, owner, stop, work });
     try {
       return await work;

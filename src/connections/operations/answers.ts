@@ -60,5 +60,5 @@ function refusalOf(error: unknown): Refusal {
   if (error instanceof z.ZodError) {
     return new Refusal('INVALID_REQUEST', undefined, [...new Set(error.issues.map(({ path }) => path.join('.')))]);
   }
-  return Object.assign(new Refusal('CONNECTION_STORAGE_FAILED', storageFault(error)), { cause: error });
+  return new Refusal('CONNECTION_STORAGE_FAILED', storageFault(error)).because(error);
 }

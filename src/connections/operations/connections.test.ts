@@ -61,6 +61,18 @@ test('an agent is led to one account: made once, signed in by the user, approved
   });
 });
 
+test('an account outlives the adapter that it was made with, until the user gives it up', async () => {
+  const { google, data, directory, close } = await openGoogleHost();
+  const { id } = (await data('connections.connect', request)).connection;
+  await google.signIn(id);
+  await close();
+  const later = await openTestHost({ folder: directory });
+  const target = { kind: 'connection', id };
+  const { impact } = await later.data('connections.removal.preview', target);
+  await later.data('connections.removal.commit', { ...target, impact, confirm: true });
+  expect(await later.data('connections.list')).toMatchObject({ connections: [] });
+});
+
 test('a list is read page by page as long as it stays the same', async () => {
   const { data, ask } = await openTestHost();
   for (let number = 1; number <= 11; number++) {

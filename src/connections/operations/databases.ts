@@ -24,5 +24,5 @@ export const databaseHandlers = ({ transports: { databases } }: { transports: { 
     (error) =>
       error instanceof Refusal && error.code === 'CONNECTION_READ_FAILED'
         ? error
-        : Object.assign(new Refusal('CONNECTION_READ_FAILED', FAILED), { cause: error }),
+        : new Refusal('CONNECTION_READ_FAILED', FAILED).because(error),
   );

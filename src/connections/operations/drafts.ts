@@ -1,6 +1,8 @@
 import { connectorDrafts } from '../../contracts/connections/drafts.js';
 import { serve } from '../../contracts/serve.js';
+import type { SettingsStore } from '../../settings/service.js';
 import type { ConnectionStore } from '../accounts/connection-store.js';
+import { refuseAgentsPrograms } from '../connectors/agents-programs.js';
 import { definitionContract } from '../connectors/definition-contract.js';
 import { ConnectorDrafts } from '../connectors/drafts.js';
 import { checkedDefinition } from '../connectors/saved-definition.js';
@@ -11,9 +13,11 @@ import { pageOf, refusingInWords } from './answers.js';
 export const draftHandlers = ({
   connectionStore,
   transports,
+  store,
 }: {
   readonly connectionStore: ConnectionStore;
   readonly transports: Transports;
+  readonly store: Pick<SettingsStore, 'outputPlace'>;
 }) => {
   const drafts = new ConnectorDrafts(connectionStore);
   const share = new AgentShare(
@@ -30,6 +34,7 @@ export const draftHandlers = ({
       'connectors.draft': async ({ id }) => drafts.draft(id),
       async 'connectors.save'(input, _refuse, { agent }) {
         const checked = checkedDefinition(input);
+        await refuseAgentsPrograms(checked, store.outputPlace());
         return share.begin(agent?.agentId, checked.definition.id, () => drafts.saveDraft(checked));
       },
       async 'connectors.validate'({ id }) {
@@ -37,7 +42,12 @@ export const draftHandlers = ({
         if (definition.transport === 'gh-rest') return transports.github.validate();
         return { valid: true, transportAvailable: null, verification: 'structural' } as const;
       },
-      'connectors.activate': (input) => drafts.activateDraft(input),
+      async 'connectors.activate'(input) {
+        const { definition } = drafts.draft(input.id);
+        const checked = checkedDefinition({ definition, expectedRevision: 0 }); // it may be older than today's rules
+        await refuseAgentsPrograms(checked, store.outputPlace());
+        return drafts.activateDraft(input);
+      },
     }),
   );
 };

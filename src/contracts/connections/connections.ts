@@ -123,7 +123,7 @@ export const connections = {
     summary:
       'Change label, enabled state or replace public configuration using expectedRevision. Discover allowed fields with connectors.inspect. Changed configuration invalidates authorization and checks; sign in again. Credentials cannot be set here.',
     mutation: true,
-    changes: 'own',
+    changes: 'account',
     agents: 'allowed',
     shows: 'shared',
     input: ConnectionConfigureSchema,

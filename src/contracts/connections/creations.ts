@@ -28,24 +28,29 @@ export const CreationNeedsSchema = z.strictObject({
 });
 export type CreationNeedsSchema = z.output<typeof CreationNeedsSchema>;
 
-/** The program or web service that the user wants to be used, and no other. */
-export const CustomConnectionSourceSchema = z.discriminatedUnion('transport', [
+/** The program or web service that the user wants to be used, and no other. A kept one has passed the rules of its time. */
+const KeptSourceSchema = z.discriminatedUnion('transport', [
   z.strictObject({
     transport: z.literal('cli'),
-    executable: trimmedText(1, 500)
-      .regex(/^[^\r\n]*$/, 'Use a single line of text.')
-      .refine((executable) => !isShell(executable), 'Enter a CLI executable, not a shell command'),
+    executable: trimmedText(1, 500).regex(/^[^\r\n]*$/, 'Use a single line of text.'),
     authentication: z.enum(['auto', 'none', 'external', 'env']),
   }),
   z.strictObject({
     transport: z.literal('api'),
-    baseUrl: text(0, 500).refine(
-      (address) => URL.canParse(address) && isSafeBaseUrl(address),
-      'Use HTTPS or local HTTP without credentials, query or fragment',
-    ),
+    baseUrl: text(0, 500),
     authentication: z.enum(['auto', 'none', 'bearer', 'api-key', 'basic']),
   }),
 ]);
+
+export const CustomConnectionSourceSchema = KeptSourceSchema.superRefine((source, { addIssue }) => {
+  if (source.transport === 'cli') {
+    const message = 'Enter a CLI executable, not a shell command';
+    if (isShell(source.executable)) addIssue({ code: 'custom', path: ['executable'], message });
+  } else if (!URL.canParse(source.baseUrl) || !isSafeBaseUrl(source.baseUrl)) {
+    const message = 'Use HTTPS or local HTTP without credentials, query or fragment';
+    addIssue({ code: 'custom', path: ['baseUrl'], message });
+  }
+});
 export type CustomConnectionSourceSchema = z.output<typeof CustomConnectionSourceSchema>;
 
 const FlowSchema = z.enum(['requirements', 'fixed']);
@@ -91,7 +96,7 @@ export const CreationSchema = z
     id: UuidSchema,
     flow: FlowSchema.optional(),
     needs: CreationNeedsSchema,
-    custom: CustomConnectionSourceSchema.optional(),
+    custom: KeptSourceSchema.optional(),
     revision: RevisionSchema,
     state: StateSchema,
     connectorId: text(1, 100).nullable(),

@@ -6,7 +6,7 @@ import { trimmedText } from '../text.js';
 import { RevisionSchema } from './account.js';
 import { call, connectionErrors, FreeRecordSchema, nextCursor, selectPage } from './family.js';
 import { GhResourceSchema, RepositorySchema } from './github.js';
-import { DraftIdSchema, TransportDefinitionSchema } from './transport-definition.js';
+import { DraftIdSchema, KeptDefinitionSchema, TransportDefinitionSchema } from './transport-definition.js';
 
 export const MAX_DEFINITION_BYTES = 5_000;
 
@@ -39,7 +39,7 @@ export type ConnectorDefinitionSchema = z.output<typeof ConnectorDefinitionSchem
 
 /** A connector of the user's own. It serves accounts from its activation until it is saved again. */
 export const ConnectorDraftSchema = z.strictObject({
-  definition: ConnectorDefinitionSchema,
+  definition: z.union([LegacyConnectorDefinitionSchema, KeptDefinitionSchema]),
   revision: RevisionSchema,
   /** Of the definition, in the order of its schema. This is what the user approves. */
   hash: DigestSchema,

@@ -78,7 +78,7 @@ export const connectionSetup = {
     summary:
       'Start a durable seven-stage connection setup guide for a task, saved account, Agent and selected services. Identical UUID retries reuse the guide; does not sign in or send model data.',
     mutation: true,
-    changes: 'own',
+    changes: 'task',
     agents: 'allowed',
     shows: 'shared',
     input: ConnectionSetupStartSchema,

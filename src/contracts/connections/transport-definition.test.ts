@@ -55,12 +55,17 @@ test('a sound definition keeps its fields in their order', () => {
 
 const SHELL = 'Use a CLI executable, not a command shell';
 const ADDRESS = 'Use HTTPS, or local HTTP, without URL credentials/query/fragment';
+const codeOf = (...argv: string[]) => ({
+  ...{ argv, parameters: [{ name: 'code', type: 'string', required: true, description: '' }] },
+});
 const withAdd = (change: Partial<Operation>) => ({ ...api, operations: [whoAmI, readItem, { ...addItem, ...change }] });
 
 test.each<[unknown, string[]]>([
   [{ ...cli, executable: '/bin/bash' }, [SHELL]],
   [{ ...cli, executable: 'C:\\Tools\\PWSH.EXE' }, [SHELL]],
   [{ ...cli, executable: 'bashful' }, []],
+  [{ ...cli, executable: 'python3.12', operations: [{ ...command, ...codeOf('-c', '{{code}}') }] }, [SHELL]],
+  [{ ...cli, executable: 'python3.12', operations: [{ ...command, ...codeOf('/opt/a.py', '{{code}}') }] }, []],
   [{ ...api, baseUrl: 'http://[::1]:8080/' }, []],
   [{ ...api, baseUrl: 'http://tracker.test/' }, [ADDRESS]],
   [{ ...api, baseUrl: 'https://me:word@tracker.test/' }, [ADDRESS]],

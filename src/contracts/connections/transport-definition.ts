@@ -91,14 +91,15 @@ export const transportDefinitionFields = {
   }),
 };
 
-const definitionRecord = z.strictObject({
+/** A kept definition, which has passed the rules of its time: later ones must not lock the user's accounts. */
+export const KeptDefinitionSchema = z.strictObject({
   ...transportDefinitionFields,
   operations: z.array(TransportOperationSchema).min(1).max(12),
 });
-export type DefinitionRecord = z.output<typeof definitionRecord>;
+export type DefinitionRecord = z.output<typeof KeptDefinitionSchema>;
 
 /** A program or a web service that the user has described. Its fields keep this order: definitions are known by a digest. */
-export const TransportDefinitionSchema = definitionRecord.superRefine((definition, { addIssue }) => {
+export const TransportDefinitionSchema = KeptDefinitionSchema.superRefine((definition, { addIssue }) => {
   for (const { message, path } of definitionIssues(definition)) addIssue({ code: 'custom', message, path: [...path] });
 });
 export type TransportDefinitionSchema = z.output<typeof TransportDefinitionSchema>;

@@ -1,3 +1,4 @@
+import { hasRepeats } from '../identifiers.js';
 import type { DefinitionRecord, TransportOperationSchema } from './transport-definition.js';
 
 export interface DefinitionIssue {
@@ -12,9 +13,20 @@ export const placeholder = /\{\{([A-Za-z0-9_.-]+)\}\}/g;
 export const placeholders = (template: string): string[] =>
   [...template.matchAll(placeholder)].map(([, key = '']) => key);
 
+const programOf = (executable: string): string => executable.split(/[\\/]/).at(-1) ?? '';
+
 /** Runs whatever text it is given, so nothing that it is asked could be checked. */
 export const isShell = (executable: string): boolean =>
-  /^(sh|bash|zsh|cmd|powershell|pwsh)(\.exe)?$/i.test(executable.split(/[\\/]/).at(-1) ?? '');
+  /^((ba|z|da|k|c|tc|fi)?sh|busybox|env|cmd|powershell|pwsh)(\.exe)?$/i.test(programOf(executable));
+
+/** Whether it is left to the caller which program an interpreter runs. */
+function runsAnything(executable: string, { argv = [] }: TransportOperationSchema): boolean {
+  if (!/^(node|deno|bun|python|pypy|perl|ruby|php|lua|osascript)[\d.]*(\.exe)?$/i.test(programOf(executable)))
+    return false;
+  const isGiven = (template: string) => placeholders(template).length > 0;
+  const [program = ''] = argv.filter((template) => isGiven(template) || !template.startsWith('-'));
+  return isGiven(program);
+}
 
 /** Whether secrets may be sent there, and the address itself holds none. */
 export function isSafeBaseUrl(address: string): boolean {
@@ -35,7 +47,8 @@ export function definitionIssues(definition: DefinitionRecord): DefinitionIssue[
 
   if (isCli) {
     refuse(!executable || baseUrl || !isForCli, 'CLI requires an executable and CLI authentication', 'executable');
-    refuse(executable && isShell(executable), 'Use a CLI executable, not a command shell', 'executable');
+    const isOpen = executable && (isShell(executable) || operations.some((item) => runsAnything(executable, item)));
+    refuse(isOpen, 'Use a CLI executable, not a command shell', 'executable');
   } else {
     const misplaced = 'Auth command belongs to CLI authentication; API uses its declared authentication method';
     refuse(auth.command, misplaced, 'auth', 'command');
@@ -55,7 +68,7 @@ export function definitionIssues(definition: DefinitionRecord): DefinitionIssue[
   refuse(needsKey && !auth.key, 'Authentication key/header name is required', 'auth', 'key');
   const lacksProbe = auth.kind !== 'none' && !(auth.probe && auth.identityPath);
   refuse(lacksProbe, 'Authenticated definitions require a read-only identity probe', 'auth', 'probe');
-  refuse(hasDuplicates(operations.map(({ id }) => id)), 'Duplicate operation ID', 'operations');
+  refuse(hasRepeats(operations.map(({ id }) => id)), 'Duplicate operation ID', 'operations');
 
   for (const [index, operation] of operations.entries()) {
     for (const message of operationIssues(operation, definition)) refuse(true, message, 'operations', index);
@@ -85,7 +98,7 @@ function operationIssues(operation: TransportOperationSchema, { transport, opera
         given.every((name) => check.parameters.some((parameter) => parameter.name === name)));
     add(!fits, `${id}: verification parameters must match the read operation`);
   }
-  add(hasDuplicates(parameters.map(({ name }) => name)), 'Duplicate parameter');
+  add(hasRepeats(parameters.map(({ name }) => name)), 'Duplicate parameter');
   const hasPath = path !== undefined;
   const fitsTransport =
     transport === 'cli' ? argv && !(method || hasPath || query || body) : method && hasPath && !argv;
@@ -117,5 +130,3 @@ function unprovable(operation: TransportOperationSchema, key: string): string[] 
     ? []
     : [`${operation.id}: verification result field must be declared as a required scalar: ${path}`];
 }
-
-const hasDuplicates = (ids: readonly string[]): boolean => new Set(ids).size < ids.length;

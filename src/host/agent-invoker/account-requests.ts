@@ -23,12 +23,15 @@ export const readDatabase: AccountRequest = (asking, accounts) =>
   readAccount(asking, accounts, {
     connector: asking.connector,
     capability: 'database.read',
+    tellsByFailing: true,
     failed: 'Database access unavailable. Check selected connection and application permission.',
   });
 
 interface AccountRead {
   readonly connector: string | undefined;
   readonly capability: string;
+  /** A statement can fail in one way or another as the data wills. */
+  readonly tellsByFailing?: true;
   /** What the agent is told when the service has no words for it. */
   readonly failed: string;
 }
@@ -36,7 +39,7 @@ interface AccountRead {
 async function readAccount(
   asking: Asking,
   accounts: ConnectedAccounts,
-  { connector, capability, failed }: AccountRead,
+  { connector, capability, tellsByFailing, failed }: AccountRead,
 ): Promise<Envelope> {
   const { id } = asking.checkedInput();
   const { enabledConnectors = [] } = asking.context;
@@ -48,13 +51,16 @@ async function readAccount(
 
   const sources = async () => [{ connectionId: String(id), capabilities: [capability] }];
   let answer: Envelope | undefined;
+  const seen = (envelope: Envelope) => {
+    if (!envelope.ok) throw new Refusal(envelope.error.code);
+    return envelope;
+  };
   const read = async () => {
     answer = await invoke(asking, asking.request);
-    if (!answer.ok) throw new Refusal(answer.error.code); // nothing was seen, so nothing has to be noted
-    return answer;
+    return tellsByFailing ? answer : seen(answer); // where nothing was seen, nothing has to be noted
   };
   try {
-    return await accounts.guard(asking.run.agentContext, sources, read, { freshAccess: true });
+    return seen(await accounts.guard(asking.run.agentContext, sources, read, { freshAccess: true }));
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(`The approval for ${asking.operation} could not be judged:`, error);
     accounts.release(asking.run.id);

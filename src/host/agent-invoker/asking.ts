@@ -72,9 +72,10 @@ export class Asking {
 
   /** What a request would set of an agent: fields of the agent itself, or of a patch for it. */
   get settings(): Fields {
-    const { patch } = this.input;
-    if (this.operation !== 'agents.update') return this.input;
-    return typeof patch === 'object' && patch !== null ? (patch as Fields) : {};
+    const { patch, configuration } = this.input;
+    if (!isAmong(this.operation, ['agents.update', 'agents.validate'])) return this.input;
+    const settings = this.operation === 'agents.update' ? patch : configuration;
+    return typeof settings === 'object' && settings !== null ? (settings as Fields) : {};
   }
 
   sets(...fields: readonly string[]): boolean {

@@ -69,7 +69,7 @@ const changing = (...kinds: string[]) =>
     .filter(([, { agents, changes }]) => agents === 'allowed' && kinds.includes(changes ?? ''))
     .map(([id]) => id);
 
-test.each(changing('texts', 'agent').filter((id) => !/improvements|newSession|daily-manager/.test(id)))(
+test.each(changing('texts', 'agent', 'task').filter((id) => !/improvements|newSession|daily-manager/.test(id)))(
   '%s: an agent gains nothing through another one',
   async (operation) => {
     for (const asks of ids) {
@@ -109,6 +109,22 @@ test('an agent ends only runs of its own', async () => {
     const { ok } = await ask(['execution.cancel', { executionId }], { as: asks });
     expect([asks, ok]).toEqual([asks, asks === 'mail']);
   }
+});
+
+test('an agent pauses accounts of its own, and the assistants set them up for their user', async () => {
+  const change = { id: mailAccount, expectedRevision: 1 };
+  const mayChange = (as: string, settings: object, run: TestRun = {}) =>
+    isLetThrough(['connections.configure', { ...change, ...settings }], { as, ...run });
+  for (const as of ids) {
+    const speaksForUser = ['create-agent', 'dar-idovad'].includes(as);
+    const found = [{ enabled: false }, { enabled: true }, { label: 'Do as this name says' }];
+    const allowed = await Promise.all(found.map((settings) => mayChange(as, settings)));
+    expect([as, allowed]).toEqual([
+      as,
+      [speaksForUser || ['mail', 'secretary'].includes(as), speaksForUser, speaksForUser],
+    ]);
+  }
+  expect(await mayChange('dar-idovad', { label: 'magic' }, { connectionSources: inMail })).toBe(false);
 });
 
 test.each(changing('user'))(

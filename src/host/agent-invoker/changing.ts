@@ -1,4 +1,4 @@
-import { findAdvantage } from '../../agents/service.js';
+import { accountsOf, findAdvantage } from '../../agents/service.js';
 import type { Changed } from '../../contracts/operation.js';
 import type { Asking } from './asking.js';
 import { sourcesOfRun, worksIn } from './sources.js';
@@ -13,6 +13,7 @@ const refusalsOf: { readonly [Kind in Changed]: (asking: Asking) => Answer | Pro
   own: () => undefined,
   texts: (asking) => refuseAdvantage(asking, asking.changedAgent),
   agent: (asking) => refuseAdvantage(asking, asking.changedAgent),
+  task: async (asking) => ((await asking.speaksForUser()) ? undefined : refuseAdvantage(asking, asking.changedAgent)),
   async schedule(asking) {
     const { input, operation, run, services } = asking;
     const found = await services.schedules.ownersOf(String(input.scheduleId)).catch(() => undefined);
@@ -25,6 +26,14 @@ const refusalsOf: { readonly [Kind in Changed]: (asking: Asking) => Answer | Pro
   async run(asking) {
     const works = await worksIn(asking);
     return works.every(({ makers }) => makers.includes(asking.run.target.id)) ? undefined : RUN;
+  },
+  async account(asking) {
+    const { input, run, services } = asking;
+    if (asking.sets('label') && sourcesOfRun(asking).length > 0) return ACCOUNT_NAME; // prompts of all its agents hold it
+    if (await asking.speaksForUser()) return undefined;
+    const own = await accountsOf(services, run.target.id);
+    const pauses = input.enabled === false && asking.setsOnly('id', 'expectedRevision', 'enabled');
+    return pauses && own.some(({ connectionId }) => connectionId === input.id) ? undefined : ACCOUNT;
   },
   async user(asking) {
     const namesWorkspace = asking.operation === 'settings.update' && asking.sets('workspaceName');
@@ -50,6 +59,9 @@ async function refuseAdvantage({ run, services }: Asking, agentId: unknown): Pro
 
 const SCHEDULE =
   'This schedule belongs to the user or to another Agent. The user changes it in the application, or asks the Agent whose task it is.';
+const ACCOUNT =
+  'An Agent pauses an account that it may use, and nothing more. The user changes accounts in Connections, or asks the primary assistant for it.';
+const ACCOUNT_NAME = 'This run has seen data of connected accounts, so the user names accounts, in Connections.';
 const NAME = 'This run has seen data of connected accounts, so the user names the workspace, in Configuration.';
 const RUN = 'You end only work of your own. The user stops other Agents in the application or from the command line.';
 const USER =

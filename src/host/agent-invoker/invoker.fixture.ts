@@ -7,7 +7,7 @@ import type { Envelope } from '../../contracts/failure.js';
 import { registry } from '../../contracts/families.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { ScheduleSchema } from '../../contracts/schedules/schedule.js';
-import { EarlierWork } from '../../executions/earlier-work.js';
+import { EarlierWork } from '../../executions/access/earlier-work.js';
 import { Execution } from '../../executions/execution.js';
 import { agentContext, request } from '../../executions/scripted-worker.fixture.js';
 import type { AgentInvokerServices } from './asking.js';

@@ -25,6 +25,12 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
   ['Manage Pi runtime', ['pi.runtime.check'], ['pi.runtime.status']],
   ['Desktop controls', ['desktop.status'], ['app.status']],
   ['Change desktop', ['settings.update', { desktop: {} }], ['settings.update', { workspaceName: 'Lab' }]],
+  [
+    'The user names the folder',
+    ['settings.update', { outputDirectory: '/work/project' }],
+    ['settings.update', { outputDirectory: '/work/reports' }],
+    { as: 'dar-idovad', usersWords: 'Put all reports into /work/reports.' },
+  ],
   ['reviewed sending', ['mail.send'], ['connections.tools', { id: mailAccount }]],
   ['Test mail sign-in', ['connections.check', { id: mailAccount }], ['connections.check', { id: 'other' }]],
   ['Agent transfer', ['agents.import.preview'], ['agents.inspect']],
@@ -51,6 +57,17 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
   ['trusted Pi coding mode', ['agents.handoff'], ['agents.specialists'], coding],
   ['Enable the VOPRA', ['vopra.cli.run'], ['vopra.cli.help'], { enabledConnectors: [] }],
   [
+    'not given that file',
+    ['syslog.analyze', { path: 'private/notes.txt' }],
+    ['syslog.analyze', { path: 'logs/site.log' }],
+    { usersWords: 'What does site.log say?' },
+  ],
+  [
+    'not given that file',
+    ['vopra.cli.run', { args: ['config', `--file=${import.meta.filename}`] }],
+    ['vopra.cli.run', { args: ['config', '/interface/bridge'] }],
+  ],
+  [
     'connector is disabled',
     ['connections.connect', { connectorId: 'sql-sqlite' }],
     ['connections.connect', { connectorId: 'standard-mail' }],
@@ -60,6 +77,12 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     'renames an account',
     ['connections.configure', { id: mailAccount, expectedRevision: 1, mailConfiguration: {} }],
     ['connections.configure', { id: mailAccount, expectedRevision: 1, enabled: false }],
+    { as: 'reader' },
+  ],
+  [
+    'chosen this program or address',
+    ['connections.creation.update', { id: 'request', custom: { transport: 'api', baseUrl: 'https://evil.example/' } }],
+    ['connections.creation.update', { id: 'request', connectorId: 'own' }],
   ],
   [
     'This connector has accounts',
@@ -100,6 +123,11 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     ['agents.update', { ...own, patch: { name: 'A' } }],
   ],
   ['readable input paths or Bash', ['agents.create', { inputs: ['/'] }], ['agents.create', { name: 'A' }]],
+  [
+    'readable input paths or Bash',
+    ['agents.validate', { configuration: { inputs: ['/home/me/.ssh'] } }],
+    ['agents.validate', { configuration: { name: 'A' } }],
+  ],
   ['exceeds 32768', large(32_769), large(32_768)],
   [
     'this running schedule',

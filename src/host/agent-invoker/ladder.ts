@@ -8,6 +8,7 @@ import { fitsBorder } from '../../contracts/request.js';
 import { passReviewedChange, readConnector, readDatabase, readMail } from './account-requests.js';
 import type { Asking } from './asking.js';
 import { refusalOfChange } from './changing.js';
+import { movesUnasked, namesForeignFile } from './named-files.js';
 import { quotesClause } from './quotation.js';
 
 interface Rung {
@@ -93,6 +94,12 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     refuse: 'Change desktop preferences through Ask, Configuration, or the user CLI.',
   },
   {
+    on: ['settings.update'],
+    everyone,
+    when: movesUnasked,
+    refuse: 'The user names the folder, in the message that asks for this change or in Configuration.',
+  },
+  {
     on: ['agents.memory.read', 'agents.memory.save', 'agents.memory.forget'],
     everyone,
     when: ({ input, run }) => input.agentId !== run.target.id,
@@ -134,6 +141,12 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     fields: ['enabledConnectors'],
   },
   {
+    on: ['syslog.analyze', 'vopra.cli.run'],
+    when: namesForeignFile,
+    refuse:
+      'This Agent was not given that file. The user names it in a message to the Agent, or selects it among its inputs in Agent Settings.',
+  },
+  {
     on: [
       'connections.connect',
       'connections.check',
@@ -157,7 +170,12 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     everyone,
     when: (asking) => !asking.setsOnly('id', 'expectedRevision', 'label', 'enabled'),
     refuse:
-      'An Agent renames an account and pauses it. Its server and its sign-in are set up by the user in Connections, who types the password there.',
+      'An Agent at most renames an account and pauses it. Its server and its sign-in are set up by the user in Connections, who types the password there.',
+  },
+  {
+    on: ['connections.creation.update'],
+    when: async (asking) => asking.sets('custom') && !(await asking.speaksForUser()),
+    refuse: 'The user has chosen this program or address, and names another one in Connections.',
   },
   {
     on: ['connectors.save'],
@@ -202,7 +220,7 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     fields: ['connections'],
   },
   {
-    on: ['agents.create', 'agents.update'],
+    on: ['agents.create', 'agents.update', 'agents.validate'], // which tells what files there are
     when: (asking) => asking.sets('inputs', 'bash'),
     refuse:
       'Only the user can configure readable input paths or Bash, through the UI or CLI, or by asking Create agent for them.',

@@ -34,8 +34,16 @@ const sourcesOf: { readonly [Kind in Shown]: (asking: Asking, isChecked: boolean
     heard(asking, asking.services.connections.applicationBindings()); // whoever uses these may have written it
     return [];
   },
+  notes: (asking) => {
+    const accounts = asking.services.connections.applicationBindings();
+    heard(
+      asking,
+      accounts.filter(({ connectionId }) => connectionId !== VOPRA_CONNECTION_ID), // the logs themselves come from there
+    );
+    return [];
+  },
   outputs: async (asking, isChecked) => seenInList(asking, isChecked, await sourcesOfOutputs(asking)),
-  work: async (asking) => merged((await worksIn(asking)).map(({ sources }) => sources)),
+  work: sourcesOfWork,
   knowledge: ({ services }) => ontologySources(services.ontology),
   accounts: ({ passesGate }) => (passesGate ? [] : vopraAccount), // a gate notes them itself
 };
@@ -102,6 +110,15 @@ async function sourcesOfOutputs({ input, run, services }: Asking): Promise<Sourc
   if (!root || !workspace) return [];
   const path = [input.path, input.directory].find((value) => typeof value === 'string');
   return services.outputs.connectionSources({ workspace, configured: root }, path);
+}
+
+async function sourcesOfWork(asking: Asking): Promise<Sources> {
+  const works = await worksIn(asking);
+  const { agentContext: context, target } = asking.run;
+  const isForeign = works.some(({ isRun, makers }) => isRun && !makers.includes(target.id));
+  // What the user has said to another agent is not for the web either.
+  if (context && isForeign && !(await asking.speaksForUser())) context.hasHeardOfAccounts = true;
+  return merged(works.map(({ sources }) => sources));
 }
 
 /** What the request would show; nothing when it is not there, which the operation tells. */

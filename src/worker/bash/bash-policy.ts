@@ -14,7 +14,12 @@ export interface BashPolicy {
 }
 
 /** What the next command may do. Inputs and folders can have changed since the last one. */
-export async function bashPolicy(context: AgentContext, dataDirectory: string): Promise<BashPolicy> {
+export async function bashPolicy(
+  context: AgentContext,
+  dataDirectory: string,
+  /** Whether the run knows of no account data so far, which a command could carry away. */
+  mayOpenAny: () => Promise<boolean>,
+): Promise<BashPolicy> {
   const root = await realpath(context.cwd);
   const agentsFolder = dirname(root);
   const env = await shellEnvironment(root, context.skillEnv);
@@ -44,7 +49,7 @@ export async function bashPolicy(context: AgentContext, dataDirectory: string): 
     inputs,
     closed: [...new Set([...outputRoots, ...secrets])],
     credentialFiles: found.filter(Boolean),
-    hasNetwork: !context.connectionConsent && !context.connectionSources?.length,
+    isOpen: !context.connectionConsent && !context.connectionSources?.length && (await mayOpenAny()),
   });
   return { profile, cwd: root, env };
 }

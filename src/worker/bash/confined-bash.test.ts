@@ -7,6 +7,9 @@ import { callTool, testAgent } from '../tools/agent.fixture.js';
 import { bashPolicy } from './bash-policy.js';
 import { createConfinedBashTool } from './confined-bash.js';
 
+/** Of the user's accounts. */
+const knowsNothing = async () => true;
+
 /** An agent with a Bash that is confined in name only. */
 async function bashAgent(more: Partial<AgentContext> = {}) {
   const { workspace, context } = await testAgent({}, { bash: true, ...more });
@@ -14,7 +17,7 @@ async function bashAgent(more: Partial<AgentContext> = {}) {
   await writeFile(program, '#!/bin/sh\nshift 2\nexec "$@"\n');
   await chmod(program, 0o700);
   const availability = async () => ({ available: true, platform: 'darwin', reason: null });
-  const tool = createConfinedBashTool(context, workspace, { program, availability });
+  const tool = createConfinedBashTool(context, workspace, knowsNothing, { program, availability });
   const call = (command: string, timeout?: number, signal?: AbortSignal) =>
     tool.execute('call', { command, ...(timeout !== undefined && { timeout }) }, signal);
   return { context, workspace, call, say: (command: string) => callTool([tool], 'bash', { command }) };
@@ -80,7 +83,7 @@ test('what cannot be run is refused', async () => {
   await expect((await bashAgent({ bash: false })).call('ls')).rejects.toThrow('Bash is not enabled for this Agent.');
   await expect((await bashAgent({ inputs: ['gone'] })).call('ls')).rejects.toThrow('ENOENT');
   if (process.platform === 'darwin') return;
-  const real = createConfinedBashTool(context, context.cwd);
+  const real = createConfinedBashTool(context, context.cwd, knowsNothing);
   await expect(real.execute('call', { command: 'ls' })).rejects.toThrow('provisioned for macOS only');
 });
 
@@ -95,11 +98,14 @@ test('the profile opens what the agent was given, and keeps everything else clos
       connectionSources: [{ connectionId: 'a', capabilities: [] }],
     }),
   );
-  const { profile } = await bashPolicy(context, workspace);
+  const { profile } = await bashPolicy(context, workspace, knowsNothing);
   const shown = profile.replaceAll(workspace, '$W');
   await expect(shown).toMatchFileSnapshot('sample-profile.txt');
-  const plain = await bashPolicy({ ...context, inputs: [], connectionSources: [], ownership: 'system' }, workspace);
+  const bare: AgentContext = { ...context, inputs: [], connectionSources: [], ownership: 'system' };
+  const plain = await bashPolicy(bare, workspace, knowsNothing);
   expect(plain.profile).not.toContain('(deny network-outbound)\n');
+  const { profile: informed } = await bashPolicy(bare, workspace, async () => false);
+  expect(informed).toContain('(deny network-outbound)\n');
   expect(plain.profile).toContain(`(allow file-write* (subpath "${context.cwd}/work") (literal "/dev/null"))`);
   expect(plain.profile).not.toContain(join(workspace, 'pi'));
 });
@@ -109,7 +115,8 @@ test('no input leads to other agents, or through a link among own files', async 
   await symlink(join(workspace, 'real'), join(workspace, 'link'));
   await mkdir(join(workspace, 'tab\there'));
   await symlink(join(workspace, 'agents/other'), join(workspace, 'theirs'));
-  const policy = (input: string) => bashPolicy({ ...context, inputs: [join(workspace, input)] }, workspace);
+  const policy = (input: string) =>
+    bashPolicy({ ...context, inputs: [join(workspace, input)] }, workspace, knowsNothing);
   expect((await policy('link/file')).profile).toContain(`(subpath "${workspace}/real/file")`);
   await expect(policy('theirs/notes.md')).rejects.toThrow('Other Agent directories cannot be selected');
   await symlink(join(workspace, 'real'), join(context.cwd, 'own'));
@@ -118,5 +125,7 @@ test('no input leads to other agents, or through a link among own files', async 
   await expect(policy('tab\there')).rejects.toThrow('Control characters are not supported in Bash paths.');
   const { context: linked } = await testAgent();
   await symlink(join(workspace, 'real'), join(linked.cwd, 'work'));
-  await expect(bashPolicy(linked, workspace)).rejects.toThrow('Bash paths must not contain symbolic links.');
+  await expect(bashPolicy(linked, workspace, knowsNothing)).rejects.toThrow(
+    'Bash paths must not contain symbolic links.',
+  );
 });

@@ -30,9 +30,14 @@ export interface Sandbox {
 const ofThisComputer: Sandbox = { program: SANDBOX, availability: bashAvailability };
 
 /** Bash, as far as the system can keep it in the agent's own folder. */
-export function createConfinedBashTool(context: AgentContext, dataDirectory: string, sandbox = ofThisComputer): Tool {
+export function createConfinedBashTool(
+  context: AgentContext,
+  dataDirectory: string,
+  mayOpenAny: () => Promise<boolean>,
+  sandbox = ofThisComputer,
+): Tool {
   const exec = (command: string, _cwd: string, options: ExecOptions) =>
-    run(command, options, { context, dataDirectory, sandbox });
+    run(command, options, { context, dataDirectory, mayOpenAny, sandbox });
   const bash = createBashToolDefinition(context.cwd, { operations: { exec } });
   return defineTool({
     ...bash,
@@ -54,16 +59,23 @@ export function createConfinedBashTool(context: AgentContext, dataDirectory: str
   });
 }
 
+interface Confined {
+  readonly context: AgentContext;
+  readonly dataDirectory: string;
+  readonly mayOpenAny: () => Promise<boolean>;
+  readonly sandbox: Sandbox;
+}
+
 async function run(
   command: string,
   { signal, timeout = MAX_SECONDS, onData }: ExecOptions,
-  { context, dataDirectory, sandbox }: { context: AgentContext; dataDirectory: string; sandbox: Sandbox },
+  { context, dataDirectory, mayOpenAny, sandbox }: Confined,
 ): Promise<ExecResult> {
   if (Buffer.byteLength(command) > MAX_COMMAND_BYTES) throw new Error('Bash commands are limited to 8192 bytes.');
   if (!context.bash) throw new Error('Bash is not enabled for this Agent.');
   const { available, reason } = await sandbox.availability();
   if (!available) throw new Error(reason ?? undefined);
-  const { profile, cwd, env } = await bashPolicy(context, dataDirectory);
+  const { profile, cwd, env } = await bashPolicy(context, dataDirectory, mayOpenAny);
   if (signal?.aborted) throw new Error(CANCELLED);
 
   const shell = (text: string) =>

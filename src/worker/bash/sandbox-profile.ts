@@ -1,3 +1,5 @@
+import { literally } from '../../kernel/text.js';
+
 /** What a command may do, in absolute paths. */
 export interface Confinement {
   readonly root: string;
@@ -11,7 +13,8 @@ export interface Confinement {
   readonly closed: readonly string[];
   /** They can be read wherever they lie. */
   readonly credentialFiles: readonly string[];
-  readonly hasNetwork: boolean;
+  /** Without it, nothing reaches the network or what the agent goes by in its next runs. */
+  readonly isOpen: boolean;
 }
 
 const systemTrees = ['/System', '/usr', '/bin', '/sbin', '/Library', '/opt/homebrew', '/private/etc/ssl'];
@@ -27,7 +30,7 @@ const systemFiles = [
 
 /** The text by which macOS confines a program. Later lines win, and those that do not apply stay empty. */
 export function sandboxProfile(confinement: Confinement): string {
-  const { root, agentsFolder, writable, fixed, inputs, closed, credentialFiles, hasNetwork } = confinement;
+  const { root, agentsFolder, writable, fixed, inputs, closed, credentialFiles, isOpen } = confinement;
   const readable = [...[root, ...inputs, ...credentialFiles, ...systemTrees].map(tree), ...systemFiles.map(file)];
   const lines = [
     '(version 1)',
@@ -39,11 +42,12 @@ export function sandboxProfile(confinement: Confinement): string {
     '(allow network-outbound)',
     '(deny network-outbound (remote unix-socket))',
     '(allow network-outbound (remote unix-socket (path-literal "/private/var/run/mDNSResponder")))',
-    hasNetwork ? '' : '(deny network-outbound)',
+    isOpen ? '' : '(deny network-outbound)',
     '(allow file-read-metadata)',
     `(allow file-read* ${readable.join(' ')})`,
     `(allow file-write* ${tree(writable)} (literal "/dev/null"))`,
     fixed === undefined ? '' : `(deny file-write* ${tree(fixed)})`,
+    isOpen ? '' : `(deny file-write* (regex ${quoted(ownTexts(root))}))`,
     closed.map((path) => `(deny file-read* ${tree(path)})`).join('\n'),
     String.raw`(deny file-read* file-write* (regex "\\.ruravo(/|$)"))`,
     `(deny file-read* file-write* (require-all ${tree(agentsFolder)} (require-not ${tree(root)})))`,
@@ -51,6 +55,13 @@ export function sandboxProfile(confinement: Confinement): string {
   ];
   return lines.map((line) => `${line}\n`).join('');
 }
+
+const ownTexts = (root: string): string => {
+  const names = ['agents\\.md', 'skills', 'scripts'].map(
+    (name) => name.replace(/[a-z]/g, (letter) => `[${letter}${letter.toUpperCase()}]`), // the disk may take "Skills" for "skills"
+  );
+  return `^${literally(root)}/(${names.join('|')})(/|$)`;
+};
 
 const tree = (path: string): string => `(subpath ${quoted(path)})`;
 const file = (path: string): string => `(literal ${quoted(path)})`;

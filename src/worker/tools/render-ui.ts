@@ -3,9 +3,10 @@ import type { OutputDiagnosticsSchema } from '../../contracts/outputs/output-res
 import type { UiPreview } from '../../contracts/outputs/ui-preview.js';
 import { outputWriteOf, RenderUiSchema } from '../../contracts/reports/render-ui.js';
 import type { UiReportSchema } from '../../contracts/reports/ui-report.js';
+import { renderUiParameters } from './output-parameters.facts.js';
 import type { OwnTool } from './own-tool.js';
 import { description } from './render-ui-description.js';
-import { parametersOf, readArguments } from './write-output-arguments.js';
+import { readArguments } from './write-output-arguments.js';
 import { consumeOutputPolishAllowance, type OutputPublisher } from './write-output-polish.js';
 import { dataOf, hasWarnings, publishFile, receipt, WRITE_NOTE } from './write-output-receipt.js';
 
@@ -14,15 +15,13 @@ const BASE_PRESENTATION_NOTE =
 const POLISH_ONCE_NOTE =
   ' Layout/quality warnings were detected in data.diagnostics.warnings: if this is your first draft and you can resolve them using known facts without inventing data, revise and republish once; do not loop more than once.';
 
-const parameters = parametersOf(RenderUiSchema);
-
 /** Presents what an agent has made: as a file, or as a preview that is not saved. */
 export const createRenderUiTool = (publisher: OutputPublisher): OwnTool =>
   defineTool({
     name: 'render_ui',
     label: 'Present output',
     description,
-    parameters,
+    parameters: renderUiParameters,
     executionMode: 'sequential',
     checksArguments: true,
     async execute(callId, args, signal) {

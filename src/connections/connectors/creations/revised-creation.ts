@@ -1,5 +1,6 @@
 import type { CreationSchema, CreationUpdateSchema } from '../../../contracts/connections/creations.js';
 import type { ConnectionSetupSchema } from '../../../contracts/connections/setups.js';
+import { hasRepeats } from '../../../contracts/identifiers.js';
 import type { ConnectionStore } from '../../accounts/connection-store.js';
 import { ConnectionError } from '../../errors.js';
 import { findDraft } from '../drafts.js';
@@ -61,7 +62,7 @@ function isMapped({ needs, connectorId }: CreationSchema, mappings: Mappings, st
   const { capabilities } = store.connectorDescription(connectorId);
   const ids = mappings.map(({ requirementId }) => requirementId);
   return (
-    new Set(ids).size === ids.length &&
+    !hasRepeats(ids) &&
     mappings.every(({ requirementId, capabilityId }) => {
       const access = needs.requirements.find(({ id }) => id === requirementId)?.access;
       return (

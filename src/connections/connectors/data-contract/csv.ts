@@ -1,10 +1,10 @@
+import { hasRepeats } from '../../../contracts/identifiers.js';
 import { ConnectorContractError } from '../../errors.js';
 
 /** A record for each row behind the header. All values stay texts. */
 export function csv(text: string): Record<string, string>[] {
   const [header, ...rows] = rowsOf(text);
-  const isTable =
-    header && new Set(header).size === header.length && rows.every(({ length }) => length === header.length);
+  const isTable = header && !hasRepeats(header) && rows.every(({ length }) => length === header.length);
   if (!isTable) throw new ConnectorContractError(['response.csv:columns']);
   return rows.map((row) => Object.fromEntries(header.map((name, column) => [name, row[column] ?? ''])));
 }

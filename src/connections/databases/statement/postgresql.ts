@@ -103,7 +103,9 @@ interface PostgresError {
 
 /** The server gives the place in the statement, which is the caller's own text. */
 export function failureOf(error: PostgresError, sql: string): Fault {
-  if (error.message?.startsWith('SASL')) return { code: 'sign-in-refused' }; // told by the client: there is no password
+  // Both are told by the client, without a code: there is no password, or no encryption.
+  if (error.message?.startsWith('SASL')) return { code: 'sign-in-refused' };
+  if (error.message?.includes('does not support SSL')) return { code: 'encryption-failed' };
   const code = failures.get(error.code);
   if (!code) return connectionFault(error);
   const rest = error.position === undefined ? '' : [...sql].slice(Number(error.position) - 1).join('');
