@@ -6,8 +6,8 @@ import { noConnections } from '../connections/connections.fixture.js';
 import type { Connections } from '../connections/service.js';
 import { emptyResourceSelection } from '../contracts/agents/resource-selection.js';
 import { AgentConfigurations } from './agent-configurations.js';
-import type { AgentStore } from './agent-store.js';
-import { emptyLibrary } from './global-resources.fixture.js';
+import { emptyLibrary } from './resources/global-resources.fixture.js';
+import type { AgentStore } from './store/agent-store.js';
 import { openTestWorkspace } from './workspace.fixture.js';
 
 const id = (digit: number) => `00000000-0000-4000-8000-00000000000${digit}`;

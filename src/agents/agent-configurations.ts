@@ -14,10 +14,10 @@ import { Refusal } from '../contracts/operation.js';
 import { firstRows } from '../kernel/pages.js';
 import { cutText } from '../kernel/text.js';
 import type { AgentIcons } from './agent-icons.js';
-import type { AgentStore } from './agent-store.js';
-import type { PiPlugins, SkillLibrary } from './global-resources.js';
 import { bindingErrors, connectorConfigurationErrors } from './readiness/configuration-errors.js';
 import { selectedInputErrors } from './readiness/selected-inputs.js';
+import type { PiPlugins, SkillLibrary } from './resources/global-resources.js';
+import type { AgentStore } from './store/agent-store.js';
 
 export interface ConfigurationServices {
   readonly agents: Pick<AgentStore, 'get' | 'create' | 'update'>;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type AgentIcons, createAgentIcons } from './agent-icons.js';
-import type { AgentStore } from './agent-store.js';
 import { type IconChooser, pickGroupIcon } from './icon-choice.js';
+import type { AgentStore } from './store/agent-store.js';
 import { openTestWorkspace } from './workspace.fixture.js';
 
 type Answer = Awaited<ReturnType<IconChooser['choose']>>;

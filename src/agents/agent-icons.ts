@@ -1,9 +1,9 @@
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import type { IconRefreshSchema } from '../contracts/agents/agents.js';
 import { Refusal } from '../contracts/operation.js';
-import type { AgentStore } from './agent-store.js';
 import { type IconChooser, pickAgentIcon } from './icon-choice.js';
-import { requireRevision } from './registry.js';
+import type { AgentStore } from './store/agent-store.js';
+import { requireRevision } from './store/registry.js';
 
 /** Gives the user's agents their icons, chosen by the hosted service. System agents have avatars of their own. */
 export interface AgentIcons {

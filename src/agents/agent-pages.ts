@@ -2,7 +2,7 @@ import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import { type AgentListSchema, type AgentPageSchema, agentSummary } from '../contracts/agents/agent-list.js';
 import type { AgentInspectSchema, AgentTextPageSchema } from '../contracts/agents/agents.js';
 import { listPage, textPage } from '../kernel/pages.js';
-import { requireRevision } from './registry.js';
+import { requireRevision } from './store/registry.js';
 
 export function agentPage(agents: readonly AgentRecordSchema[], page: AgentListSchema): AgentPageSchema {
   const { items, ...end } = listPage(agents, page, agentSummary);

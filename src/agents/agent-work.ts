@@ -3,8 +3,8 @@ import type { AgentDeleteSchema } from '../contracts/agents/agent-changes.js';
 import type { AgentArchiveSchema } from '../contracts/agents/organization.js';
 import { Refusal } from '../contracts/operation.js';
 import type { SettingsStore } from '../settings/service.js';
-import type { AgentStore } from './agent-store.js';
 import type { Marks } from './marks.js';
+import type { AgentStore } from './store/agent-store.js';
 
 /** What agents do at their appointed times. */
 export interface AgentSchedules {

@@ -10,7 +10,7 @@ import { groupsOf, type OperationId, operationIds } from '../contracts/catalogue
 import { registry } from '../contracts/families.js';
 import { EvaluationPlanSchema } from '../contracts/improvement/evaluation.js';
 import { MAX_JSON_BYTES } from '../contracts/limits.js';
-import { OntologySchemaInputSchema, OntologyTraverseInputSchema } from '../contracts/ontology/ontology.js';
+import { OntologySchemaInputSchema, OntologyTraverseInputSchema } from '../contracts/ontology/ontology-inputs.js';
 import type { Operation } from '../contracts/operation.js';
 import { builtinResources, guides } from './built-in-texts.js';
 

@@ -3,23 +3,16 @@ import { once } from 'node:events';
 import { cp, mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { buildProgram } from '../../tests/kit/build-program.js';
 import { SYSTEM_AGENT_IDS } from '../contracts/agents/agent.js';
-import { AgentStore } from './agent-store.js';
+import { AgentStore } from './store/agent-store.js';
 
 let folder: string;
 let program: string;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'killed-'));
-  program = join(folder, 'changes.mjs');
-  await build({
-    stdin: { contents: changes, resolveDir: import.meta.dirname },
-    outfile: program,
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-  });
+  program = await buildProgram(join(folder, 'changes.mjs'), changes, import.meta.dirname);
   await cp(join(import.meta.dirname, 'built-in'), join(folder, 'built-in'), { recursive: true });
 });
 afterAll(() => rm(folder, { recursive: true }));
@@ -28,7 +21,7 @@ afterAll(() => rm(folder, { recursive: true }));
 const changes = `
   import { randomUUID } from 'node:crypto';
   import { writeFile } from 'node:fs/promises';
-  import { AgentStore } from './agent-store.js';
+  import { AgentStore } from './store/agent-store.js';
   process.on('disconnect', () => process.exit()); // the test itself was ended
   const tell = (message) => new Promise((resolve) => process.send(message, resolve));
   const store = new AgentStore(() => process.argv[2]);

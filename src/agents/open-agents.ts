@@ -6,16 +6,16 @@ import type { SettingsStore } from '../settings/service.js';
 import type { Skills } from '../skills/service.js';
 import { AgentConfigurations } from './agent-configurations.js';
 import { type AgentIcons, createAgentIcons } from './agent-icons.js';
-import { AgentResources } from './agent-resources.js';
-import { AgentStore } from './agent-store.js';
 import { predefinedResources } from './built-in-texts.js';
 import { AgentTransfer } from './bundles/agent-transfer.js';
 import { AgentCapabilities } from './capabilities/agent-capabilities.js';
 import { AgentGuidance } from './guidance/agent-guidance.js';
 import { Marks } from './marks.js';
 import { AgentMemory } from './memory/agent-memory.js';
+import { AgentResources } from './resources/agent-resources.js';
 import { AgentSessions } from './sessions/agent-sessions.js';
 import type { StoredExecutions } from './sessions/turns.js';
+import { AgentStore } from './store/agent-store.js';
 import { ResourceUploads } from './uploads/resource-uploads.js';
 
 /** What the agents of the workspace are made of. */

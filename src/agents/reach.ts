@@ -8,10 +8,10 @@ import {
   mergeConnectionSources,
 } from '../contracts/connections/connection-bindings.js';
 import { isInside } from '../kernel/canonical-path.js';
-import type { AgentStore } from './agent-store.js';
+import type { AgentStore } from './store/agent-store.js';
 
 /** What an agent can do beyond its own folder and the tools that all agents have. */
-export interface Reach {
+interface Reach {
   /** It comes with the application, and its user trusts it with more than is written here. */
   readonly isSystem: boolean;
   readonly hasShell: boolean;
@@ -29,7 +29,7 @@ export interface ReachServices {
   readonly connections: Pick<Connections, 'list' | 'applicationBindings'>;
 }
 
-export function reachOf(agent: AgentRecordSchema, connections: ReachServices['connections']): Reach {
+function reachOf(agent: AgentRecordSchema, connections: ReachServices['connections']): Reach {
   const { directory, coding, enabledConnectors, resourceSelection: selection, connections: own = [] } = agent;
   const approved = filterConnectorBindings(
     connections.applicationBindings(),
@@ -53,7 +53,7 @@ export function reachOf(agent: AgentRecordSchema, connections: ReachServices['co
  * What the other agent can do and this one cannot, in words for an agent; undefined when there is nothing. Whoever is misled
  * by what it reads must not reach further through others than by itself.
  */
-export function advantageOf(other: Reach, own: Reach): string | undefined {
+function advantageOf(other: Reach, own: Reach): string | undefined {
   const isCovered = (path: string) => own.isCoding || own.folders.some((folder) => isInside(folder, path));
   if (other.isSystem) return 'the rights of a system Agent';
   if (other.isCoding && !own.isCoding) return 'a coding project';

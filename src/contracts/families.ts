@@ -39,7 +39,7 @@ import { provider } from './models/models.js';
 import { piRuntime } from './models/runtime-update.js';
 import { deviceSnapshots } from './network/device-snapshots.js';
 import { syslog } from './network/syslog.js';
-import { ontology } from './ontology/ontology-operations.js';
+import { ontology } from './ontology/ontology.js';
 import type { Family, Operation } from './operation.js';
 import { conversion } from './outputs/conversion.js';
 import { maps } from './outputs/maps.js';

@@ -8,9 +8,11 @@ export const UuidSchema = z
 /** A SHA-256 digest in lower-case hexadecimal. */
 export const DigestSchema = z.string().regex(/^[0-9a-f]{64}$/, 'Invalid SHA-256 digest');
 
+export const hasRepeats = (values: readonly unknown[]): boolean => new Set(values).size < values.length;
+
 /** A list of ids in which none occurs twice. */
 export const distinctIds = <Id extends z.ZodType<string>>(id: Id, message: string) =>
   z
     .array(id)
-    .refine((ids) => new Set(ids).size === ids.length, message)
+    .refine((ids) => !hasRepeats(ids), message)
     .meta({ uniqueItems: true });

@@ -63,11 +63,13 @@ type Permission =
  * - own: what only the agent itself goes by, what all agents keep together, or what waits for the user's review
  * - texts: what the agent goes by that the input names: instructions, skills, settings
  * - agent: anything else of it, such as its work
+ * - task: what it is to do once the user has looked at it
  * - schedule: the schedule that the input names
  * - run: the execution that the input names
+ * - account: the account that the input names
  * - user: what the user has set up for all
  */
-export type Changed = 'own' | 'texts' | 'agent' | 'schedule' | 'run' | 'user';
+export type Changed = 'own' | 'texts' | 'agent' | 'task' | 'schedule' | 'run' | 'account' | 'user';
 
 /**
  * Whose data is in a reply. Data of the user's accounts can be in all that agents have made, and is noted for the run that
@@ -79,6 +81,7 @@ export type Changed = 'own' | 'texts' | 'agent' | 'schedule' | 'run' | 'user';
  * - schedules: what agents are to do at set times
  * - conversations: what was said to an agent, and its answers
  * - shared: what agents have named or described for all: accounts and connectors
+ * - notes: what agents have noted of network logs, in words of their own
  * - outputs: names of published files
  * - work: what a run has made: its answer, its evidence, a published file
  * - knowledge: the workspace ontology
@@ -92,6 +95,7 @@ export type Shown =
   | 'schedules'
   | 'conversations'
   | 'shared'
+  | 'notes'
   | 'outputs'
   | 'work'
   | 'knowledge'
@@ -127,6 +131,12 @@ export class Refusal extends Error {
     readonly amend?: Partial<Pick<Failure['error'], 'message' | 'retryable' | 'partialState' | 'nextActions'>>,
   ) {
     super(detail ?? code);
+  }
+
+  /** Keeps what has led to it, for the log and for what the user can mend of it. */
+  because(cause: unknown): this {
+    this.cause = cause;
+    return this;
   }
 }
 

@@ -10,8 +10,8 @@ import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
 import type { CacheRuntimeStateSchema } from '../contracts/models/cache.js';
 import { Refusal } from '../contracts/operation.js';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
-import { AccessQuestions } from './access-questions.js';
-import type { Authorities } from './authorities.js';
+import { AccessQuestions } from './access/access-questions.js';
+import type { Authorities } from './access/authorities.js';
 import { DirectorySessions } from './directory-sessions.js';
 import { Endings, failed, NOT_PREPARED } from './endings.js';
 import type { Execution, ExecutionRequest } from './execution.js';
@@ -23,9 +23,9 @@ import { callerStopped, OperationCalls } from './operation-calls.js';
 import { OutputPages } from './output-pages.js';
 import { type AgentOutputs, type AgentPreviews, PublishedResults } from './published-results.js';
 import { Steering } from './steering.js';
-import { type Answers, WorkerEvents } from './worker-events.js';
-import type { WorkerHandle } from './worker-handle.js';
-import { WorkerPool } from './worker-pool.js';
+import { type Answers, WorkerEvents } from './workers/worker-events.js';
+import type { WorkerHandle } from './workers/worker-handle.js';
+import { WorkerPool } from './workers/worker-pool.js';
 
 export interface AgentRuntimeOptions extends LauncherOptions {
   readonly fork: () => WorkerHandle;

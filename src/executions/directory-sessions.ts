@@ -3,7 +3,7 @@ import type { AgentContext } from '../contracts/agents/agent-context.js';
 import { Refusal } from '../contracts/operation.js';
 import { sessionCompatibilityKey } from '../formats/session-key.js';
 import type { ExecutionRequest } from './execution.js';
-import type { WorkerPool } from './worker-pool.js';
+import type { WorkerPool } from './workers/worker-pool.js';
 
 /**
  * The conversation that each agent directory is in. Mostly the agent's session index has chosen it before; this memory

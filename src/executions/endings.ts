@@ -5,7 +5,7 @@ import type { ExecutionEvidence } from './execution-evidence.js';
 import type { Executions } from './executions.js';
 import { withCreationRecovery } from './recovery-summary.js';
 import type { Steering } from './steering.js';
-import type { WorkerPool } from './worker-pool.js';
+import type { WorkerPool } from './workers/worker-pool.js';
 
 /** How long a worker may take to stop by itself. */
 const CANCEL_GRACE_MS = 5_000;

@@ -1,5 +1,5 @@
-import { randomUUID } from 'node:crypto';
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { randomBytes, randomUUID } from 'node:crypto';
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -164,14 +164,56 @@ test('an answer is read in pages whose cursors hold until it changes', async () 
   await expect(open().output({ executionId, cursor: first.nextCursor ?? '' })).rejects.toThrow(/cursor is stale/);
 });
 
-test('a record is never saved larger than it can be read, nor for an agent that has moved', async () => {
+test('however much an execution was told, its record gives it back, and what repeats takes no room', async () => {
   const records = open();
   const large = record();
   const event = { kind: 'output', at: '', label: 'small', data: '{"path":"a"}', truncated: false } as const;
-  large.analysis?.events.push(event, { ...event, kind: 'response', label: 'large', data: '\u0001'.repeat(1_999_000) });
+  const long = {
+    ...event,
+    kind: 'request',
+    label: 'large',
+    data: `\u0001\ud800${randomBytes(300_000).toString('hex')}`,
+  } as const;
+  const events = [event, long, ...Array.from({ length: 200 }, () => ({ ...long, data: `${long.data}, and more` }))];
+  large.analysis?.events.push(...events);
   await records.save('writer', () => large);
-  const { analysis } = await records.find(large.outcome.id);
-  expect(analysis).toMatchObject({ truncated: true, events: [event, { truncated: true }] });
+  expect((await records.find(large.outcome.id)).analysis?.events).toEqual(events);
+  expect((await records.findShown(large.outcome.id)).analysis?.events).toHaveLength(events.length);
+  const folder = join(large.outcome.agentDirectory ?? '', '.ruravo/executions');
+  const sizes = [`${large.outcome.id}/record.json`, 'texts/1'].map(
+    async (name) => (await stat(join(folder, name))).size,
+  );
+  expect((await Promise.all(sizes)).reduce((sum, size) => sum + size)).toBeLessThan(700_000);
+});
+
+test('records and snapshots of earlier releases, which wrote all texts out, are read as they are', async () => {
+  const old = record();
+  const { id, agentDirectory = '' } = old.outcome;
+  old.analysis?.events.push({ kind: 'output', at: '', label: 'a.md', data: 'x'.repeat(9_000), truncated: false });
+  const folder = join(agentDirectory, '.ruravo/executions', id);
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, 'record.json'), JSON.stringify(old));
+  await writeFile(join(folder, 'snapshot.json'), JSON.stringify({ version: 1, prompt: 'Roses?' }));
+  expect(await open().find(id)).toEqual(old);
+  expect(await open().findShown(id)).toEqual(old);
+  expect(await open().readSnapshot(id)).toEqual({ version: 1, prompt: 'Roses?' });
+});
+
+test('what was lost of a trace says so, and costs the record nothing else', async () => {
+  const saved = record();
+  const event = { kind: 'request', at: '', label: 'Model request', data: 'x'.repeat(9_000), truncated: false } as const;
+  saved.analysis?.events.push(event, { ...event, data: 'short' });
+  await open().save('writer', () => saved);
+  await writeFile(join(saved.outcome.agentDirectory ?? '', '.ruravo/executions/texts/1'), 'other');
+  const { analysis } = await open().find(saved.outcome.id);
+  expect(analysis?.events).toMatchObject([
+    { data: expect.stringContaining('not on the disk'), truncated: true },
+    { data: 'short' },
+  ]);
+});
+
+test('no record is saved that could not be read, nor for an agent that has moved', async () => {
+  const records = open();
   await expect(records.save('writer', () => record('create-agent'))).rejects.toThrow(/different workspace/);
   await expect(records.save('writer', () => ({ ...record(), text: 'x'.repeat(64_001) }))).rejects.toThrow();
 });

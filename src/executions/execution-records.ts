@@ -6,7 +6,7 @@ import type { ExecutionRecordSchema } from '../contracts/executions/execution-re
 import { UuidSchema } from '../contracts/identifiers.js';
 import { Refusal } from '../contracts/operation.js';
 import { type AgentFolder, executionIds, RecordDigests, recordPath } from '../formats/execution-files.js';
-import { type ExecutionSnapshot, readSnapshot } from '../formats/execution-snapshot.js';
+import { type ExecutionSnapshot, readSnapshot, storedSnapshot } from '../formats/execution-snapshot.js';
 import { forgetUnheard, keepUnheard } from '../formats/unheard-words.js';
 import { sweepStaged } from '../kernel/atomic-file.js';
 import { compareTexts } from '../kernel/collation.js';
@@ -40,7 +40,7 @@ export interface ExecutionRecordsOptions {
 export class ExecutionRecords {
   readonly #agents: AgentFolders;
   readonly #finder: RecordFinder;
-  readonly #outcomes = new RecordDigests(listedOutcome, ({ status }) => status !== 'running');
+  readonly #outcomes = new RecordDigests(listedOutcome);
 
   constructor(private readonly options: ExecutionRecordsOptions) {
     this.#agents = options.agents;
@@ -55,7 +55,9 @@ export class ExecutionRecords {
       if (agent.directory !== context.cwd) throw conflict('Execution workspace changed.');
       await writeRecord(agent, record);
       await Promise.all([
-        writeExecutionFile(agent, outcome.id, 'snapshot.json', snapshot),
+        storedSnapshot(agent.directory, snapshot).then((stored) =>
+          writeExecutionFile(agent, outcome.id, 'snapshot.json', stored),
+        ),
         context.sessionId &&
           keepUnheard(agent.directory, context.sessionId, { executionId: outcome.id, words: [prompt] }),
       ]);

@@ -4,7 +4,7 @@ import type { DirectorySessions } from './directory-sessions.js';
 import { type Endings, failed, stopped } from './endings.js';
 import { Execution, type ExecutionRequest } from './execution.js';
 import { type EvidenceStore, ExecutionEvidence } from './execution-evidence.js';
-import type { WorkerPool } from './worker-pool.js';
+import type { WorkerPool } from './workers/worker-pool.js';
 
 export interface LauncherOptions {
   /** Without it, executions leave no evidence. */

@@ -10,16 +10,16 @@ import { type Ground, type Opened, quiet } from '../kernel/roster.js';
 import { effectiveProfile, type Providers } from '../models/service.js';
 import type { OutputStore } from '../outputs/service.js';
 import type { SettingsStore } from '../settings/service.js';
+import type { Authorities } from './access/authorities.js';
 import { AgentRuntime } from './agent-runtime.js';
-import type { Authorities } from './authorities.js';
 import { ExecutionRecords } from './execution-records.js';
 import { ExecutionInspection } from './inspection/execution-inspection.js';
 import { ExecutionPricing } from './pricing/execution-pricing.js';
 import { runtimePriceVerifier } from './pricing/runtime-price-verifier.js';
 import { SessionResults } from './results/session-results.js';
-import { SpareWorker } from './spare-worker.js';
-import { createPiWorkerFork, type WorkerForkOptions } from './worker-fork.js';
-import type { WorkerHandle } from './worker-handle.js';
+import { SpareWorker } from './workers/spare-worker.js';
+import { createPiWorkerFork, type WorkerForkOptions } from './workers/worker-fork.js';
+import type { WorkerHandle } from './workers/worker-handle.js';
 
 /** What agents do, and what is left of it. */
 export interface Executing {
@@ -77,7 +77,7 @@ export async function openExecutions(
   const ownRuntime = new AgentRuntime({
     ...{ records, outputs, previews: results, publish, authorities },
     fork: spare.take,
-    expectFork: () => void spare.prepare(),
+    expectFork: () => spare.expect(),
     workspaceDirectory: () => store.workspace(),
     outputDirectory: () => store.get().outputDirectory || join(store.workspace(), 'output'),
     timeoutMs: () => workers.timeoutMs ?? timeLimit(store),

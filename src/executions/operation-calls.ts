@@ -5,7 +5,7 @@ import type { WorkerEventOf } from '../contracts/executions/worker-messages.js';
 import { type Envelope, failure } from '../contracts/failure.js';
 import { registry } from '../contracts/families.js';
 import type { Execution } from './execution.js';
-import type { WorkerPool } from './worker-pool.js';
+import type { WorkerPool } from './workers/worker-pool.js';
 
 export type OperationRequest = WorkerEventOf<'operation_request'>['request'];
 

@@ -11,6 +11,7 @@ async function running() {
   const written: Parameters<AgentOutputs['publish']>[] = [];
   let tell = (_output: OutputWriteResultSchema) => {};
   const outputs: AgentOutputs = {
+    fileOf: async ({ configured }, { path }) => `${configured}/${path}`,
     async publish(...call) {
       written.push(call);
       const [, input, { attribution }] = call;

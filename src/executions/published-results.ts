@@ -16,13 +16,21 @@ import {
 import { type UiPreview, UiPreviewSchema } from '../contracts/outputs/ui-preview.js';
 import { diagnoseUiPreview } from '../contracts/reports/diagnostics/ui-preview.js';
 import { jsonBytes } from '../contracts/request.js';
+import type { FileAccessAuthorizer } from './access/access-questions.js';
 import type { Execution } from './execution.js';
-import type { WorkerPool } from './worker-pool.js';
+import type { WorkerPool } from './workers/worker-pool.js';
+
+interface Place {
+  readonly workspace: string | undefined;
+  readonly configured: string;
+}
 
 /** The shared output folder, as running agents use it. */
 export interface AgentOutputs {
+  /** The absolute path at which a request would write. */
+  fileOf(place: Place, request: OutputWriteSchema): Promise<string>;
   publish(
-    place: { readonly workspace: string | undefined; readonly configured: string },
+    place: Place,
     request: OutputPublishSchema,
     options: {
       /** The same request under the same id is written once. */
@@ -52,6 +60,7 @@ export class PublishedResults {
     private readonly places: {
       readonly outputs?: AgentOutputs | undefined;
       readonly previews?: AgentPreviews | undefined;
+      readonly fileAccess?: FileAccessAuthorizer;
       readonly isDiagnosed?: () => boolean;
     },
   ) {}
@@ -91,7 +100,12 @@ export class PublishedResults {
     }
     const { pathBase, ...request } = input;
     const placed = pathBase === 'shared' ? request : { ...request, agentId: target.id };
-    return outputs.publish({ workspace, configured }, publicationOf(placed), {
+    const place = { workspace, configured };
+    const publication = publicationOf(placed);
+    if ('mode' in publication && publication.mode !== 'override') {
+      await this.#refuseUnreadable(execution, await outputs.fileOf(place, publication));
+    }
+    return outputs.publish(place, publication, {
       requestId: `agent:${executionId}:${callId}`,
       attribution: {
         source: 'agent',
@@ -101,6 +115,13 @@ export class PublishedResults {
       },
       isCancelled: () => !execution.isWorking,
     });
+  }
+
+  /** Whoever changes a part of a text is told what of it was found. */
+  async #refuseUnreadable(execution: Execution, file: string): Promise<void> {
+    const { agentContext: context } = execution;
+    if (!context || (await this.places.fileAccess?.(context, [file], execution))) return;
+    throw new Refusal('AGENT_PROTECTED', UNREADABLE);
   }
 
   async show(execution: Execution, { callId, preview }: WorkerEventOf<'ui_preview'>): Promise<void> {
@@ -135,6 +156,9 @@ export class PublishedResults {
     }
   }
 }
+
+const UNREADABLE =
+  'This file holds what this Agent may not read, so it changes no part of it. Publish a file of your own instead.';
 
 /** The worker has checked it too, but extensions run there. */
 function publicationOf(request: Record<string, unknown>): OutputPublishSchema {

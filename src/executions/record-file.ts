@@ -7,8 +7,8 @@ import { atomicFile } from '../kernel/atomic-file.js';
 import { managedPath } from '../kernel/managed-path.js';
 import { formerWorkspace, movedPath } from '../kernel/moved.js';
 import { readRegularFile } from '../kernel/regular-file.js';
-import { cutText } from '../kernel/text.js';
 import { explainRefusedFile, textFile } from '../kernel/text-file.js';
+import { restoredTrace, storedTrace } from './stored-trace.js';
 
 /** The door to the agents' files. While a task of `access` runs, nobody else touches any of them. */
 export interface AgentFolders {
@@ -49,20 +49,27 @@ export async function writeExecutionFile(
   await atomicFile(path, content);
 }
 
-export const writeRecord = (agent: AgentFolder, record: ExecutionRecordSchema): Promise<void> =>
-  writeExecutionFile(agent, record.outcome.id, 'record.json', recordBytes(ExecutionRecordSchema.parse(record)));
+export async function writeRecord(agent: AgentFolder, { analysis, ...head }: ExecutionRecordSchema): Promise<void> {
+  const record = RecordHeadSchema.parse(head);
+  const trace = analysis && { analysis: await storedTrace(agent.directory, analysis) };
+  await writeExecutionFile(agent, record.outcome.id, 'record.json', JSON.stringify({ ...record, ...trace }));
+}
 
 /** The record of an execution, or undefined when the agent has none. A damaged one is refused and left as it is. */
 export async function readRecord(agent: AgentFolder, executionId: string): Promise<ExecutionRecordSchema | undefined> {
   const path = await managedPath(agent.directory, `${EXECUTIONS}/${executionId}/record.json`);
   const text = await textFile(path, MAX_RECORD_BYTES);
   if (text === null) return undefined;
-  const record = readable(() => ExecutionRecordSchema.parse(JSON.parse(text)));
+  const record = await readable(async () => {
+    const { analysis, ...head } = JSON.parse(text);
+    const trace = analysis && { analysis: await restoredTrace(agent.directory, analysis) };
+    return ExecutionRecordSchema.parse({ ...head, ...trace });
+  });
   return inPlace(agent, executionId, record);
 }
 
 /** What only the trace of an execution that has written files holds: within texts, quotes are escaped. */
-const OUTPUT = '"kind":"output"';
+const OUTPUTS = ['"hasOutputs":true', '"kind":"output"'];
 
 /**
  * The same without its trace, unless that tells of written files. Most tell of none, and they are as long as all that
@@ -75,8 +82,8 @@ export async function readShownRecord(
   const path = await managedPath(agent.directory, `${EXECUTIONS}/${executionId}/record.json`);
   const file = await readRegularFile(path, MAX_RECORD_BYTES).catch(explainRefusedFile);
   if (!file) return undefined;
-  if (file.bytes.includes(OUTPUT)) return readRecord(agent, executionId);
-  const record = readable(() => RecordHeadSchema.parse(headOf(file.bytes)));
+  if (OUTPUTS.some((mark) => file.bytes.includes(mark))) return readRecord(agent, executionId);
+  const record = await readable(async () => RecordHeadSchema.parse(headOf(file.bytes)));
   return inPlace(agent, executionId, record);
 }
 
@@ -118,24 +125,11 @@ function inPlace<Found extends RecordHead>({ id, directory }: AgentFolder, execu
 /** Of a folder, whatever system has written its path. */
 const nameOf = (path: string) => path.split(/[\\/]/).at(-1);
 
-function readable<Result>(read: () => Result): Result {
+async function readable<Result>(read: () => Promise<Result>): Promise<Result> {
   try {
-    return read();
+    return await read();
   } catch (cause) {
     const detail = 'Execution record is invalid; its files have been retained for inspection.';
-    throw Object.assign(new Refusal('AGENT_STORAGE_FAILED', detail), { cause });
+    throw new Refusal('AGENT_STORAGE_FAILED', detail).because(cause);
   }
-}
-
-/** Never more than can be read again: the longest pieces of evidence are cut until it fits. */
-function recordBytes(record: ExecutionRecordSchema): Buffer {
-  // Only once: to measure a long text takes as long as to encode it.
-  let bytes = Buffer.from(JSON.stringify(record));
-  for (let limit = 65_536; bytes.length > MAX_RECORD_BYTES && record.analysis && limit >= 1; limit /= 2) {
-    const events = record.analysis.events.map((event) =>
-      event.data.length > limit ? { ...event, data: cutText(event.data, { units: limit }), truncated: true } : event,
-    );
-    bytes = Buffer.from(JSON.stringify({ ...record, analysis: { ...record.analysis, events, truncated: true } }));
-  }
-  return bytes;
 }

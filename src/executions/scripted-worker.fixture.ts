@@ -3,7 +3,7 @@ import type { ExecutionEvent } from '../contracts/executions/execution-event.js'
 import type { StartRequest, WorkerEvent, WorkerRequest } from '../contracts/executions/worker-messages.js';
 import { AgentRuntime, type AgentRuntimeOptions } from './agent-runtime.js';
 import type { ExecutionRequest } from './execution.js';
-import type { WorkerHandle } from './worker-handle.js';
+import type { WorkerHandle } from './workers/worker-handle.js';
 
 /** A worker for tests that does what it is told, when it is told. */
 export class ScriptedWorker implements WorkerHandle {

@@ -1,9 +1,10 @@
+export type { Authorities } from './access/authorities.js';
+export { EarlierWork, type Work, workOf } from './access/earlier-work.js';
+export { fileAccess } from './access/file-access.js';
+export { isGiven, isNamed } from './access/given-files.js';
 export type { AgentRuntime } from './agent-runtime.js';
-export type { Authorities } from './authorities.js';
-export { EarlierWork, type Work, workOf } from './earlier-work.js';
 export type { Execution } from './execution.js';
 export type { ExecutionRecords } from './execution-records.js';
-export { fileAccess } from './file-access.js';
 export { type Executing, openExecutions, type WorkerFork, type WorkerTerms } from './open-executions.js';
 export type { OperationInvoker, OperationRequest } from './operation-calls.js';
 export { evaluationUsage } from './pricing/evaluation-usage.js';

@@ -3,7 +3,7 @@ import type { ExecutionMessageSchema, MessageReceiptSchema } from '../contracts/
 import { Refusal } from '../contracts/operation.js';
 import { appendAnalysisTrace } from './analysis-trace.js';
 import type { Execution } from './execution.js';
-import type { WorkerPool } from './worker-pool.js';
+import type { WorkerPool } from './workers/worker-pool.js';
 
 const MAX_MESSAGES = 32;
 const final: ReadonlySet<MessageReceiptSchema['status']> = new Set(['delivered', 'rejected', 'cancelled']);

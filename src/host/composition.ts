@@ -45,7 +45,7 @@ import { syslogHandlers } from '../network/operations/syslog.js';
 import { ontologyHandlers } from '../ontology/operations.js';
 import { conversionHandlers } from '../outputs/operations/conversion.js';
 import { mapHandlers } from '../outputs/operations/maps.js';
-import { outputHandlers } from '../outputs/operations.js';
+import { outputHandlers } from '../outputs/operations/outputs.js';
 import { scheduleHandlers } from '../schedules/operations.js';
 import type { Ask } from '../schedules/service.js';
 import { settingsHandlers } from '../settings/operations.js';

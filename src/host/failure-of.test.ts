@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
+import { Refusal } from '../contracts/operation.js';
+import { CodedError } from '../kernel/errors.js';
 import { JsonStore } from '../kernel/json-store.js';
 import { failureOf } from './failure-of.js';
 
@@ -28,6 +30,10 @@ test('what the user can mend names the file and the reason; every other fault of
     code: 'AGENT_STORAGE_FAILED',
     message: expect.stringMatching(/memory\.json: ENOSPC: no space left on device$/),
   });
+  const hidden = Object.assign(new Refusal('OUTPUT_WRITE_FAILED', 'Not published.'), { cause: full });
+  expect(messageOf(hidden).message).toMatch(/Not published\. The disk is full\./);
+  const grown = new CodedError('database-full', 'graph.sqlite cannot grow: the disk is full.');
+  expect(messageOf(grown).message).toContain(grown.detail);
   const unexpected = { code: 'INTERNAL_ERROR', message: 'The operation could not be completed.' };
   expect(messageOf(new TypeError('x is undefined'))).toMatchObject(unexpected);
 });

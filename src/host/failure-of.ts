@@ -6,7 +6,10 @@ import { storageFault } from '../kernel/storage-fault.js';
 export function failureOf(error: unknown, operation: string): Failure {
   if (error instanceof Refusal) {
     if (error.cause instanceof Error) console.error(`${operation} was refused: ${error.cause.message}`);
-    const refused = failure(error.code, operation, [...error.fields], error.detail);
+    const { code, fields, detail = '' } = error;
+    const fault = storageFault(error.cause) ?? '';
+    const told = detail.includes(fault) ? detail : `${detail} ${fault}`.trim();
+    const refused = failure(code, operation, [...fields], told || undefined);
     return { ok: false, error: { ...refused.error, ...error.amend } };
   }
   const reason = storageFault(error);

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, realpath, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
@@ -45,7 +45,7 @@ interface Asking {
 export async function openTestHost(options: Options = {}) {
   const scripted = scriptedWorkers();
   const { folder, key = providerKey, fork = () => scripted.fork, outside = {}, prepare } = options;
-  const directory = folder ?? (await mkdtemp(join(tmpdir(), 'host-')));
+  const directory = folder ?? (await realpath(await mkdtemp(join(tmpdir(), 'host-'))));
   for (const { reference } of providerSources) vi.stubEnv(reference, reference === 'OPENAI_API_KEY' ? key : '');
   if (!folder)
     await writeModelsFile(piPaths(directory).agentDir, 'https://models.test/v1', [{ id: 'lab' }, { id: 'lab-2' }]);

@@ -1,9 +1,8 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setFlagsFromString } from 'node:v8';
-import { runInNewContext } from 'node:vm';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { collectGarbage } from '../../tests/kit/garbage.js';
 import { writeModelsFile } from '../../tests/kit/scripted-provider-models.js';
 import { TestSecretStorage } from '../../tests/kit/secret-storage.js';
 import { Refusal } from '../contracts/operation.js';
@@ -76,15 +75,13 @@ test('a copy of the application does real work, and the original learns nothing 
 });
 
 test('50 copies in a row leave nothing in memory', { timeout: 60_000 }, async () => {
-  setFlagsFromString('--expose-gc');
-  const collect: () => void = runInNewContext('gc');
   const { directory, given } = await openOriginal();
   const openAndClose = async (number: number) => {
     const copy = await openCopy(given, isolated(join(directory, `copy-${number}`)));
     await copy.close();
   };
   const used = () => {
-    collect();
+    collectGarbage();
     return process.memoryUsage().heapUsed;
   };
   for (let number = 0; number < 10; number++) await openAndClose(number);

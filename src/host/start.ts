@@ -28,7 +28,12 @@ export async function start(
   { openDesktop, fork, outside }: Surroundings = {},
 ): Promise<Invoke> {
   const door = parts.ownFront('requests', new Door(), (door) => door.close());
-  const answer = async (request: unknown) => (await door.invoke(request)).text;
+  let expectWork = () => {};
+  const answer = async (request: unknown) => {
+    const { text } = await door.invoke(request);
+    if (!isWatching(request)) expectWork();
+    return text;
+  };
   // Who has the socket has the data directory, so nothing in it is read before.
   const server = await startLocalServer(directory, answer).catch(cannotStartWithout('endpoint'));
   parts.own('local endpoint', server, (server) => server.close());
@@ -50,14 +55,20 @@ export async function start(
   parts.ownFront('windows', shell, (shell) => shell.close());
 
   // The browser starts meanwhile, so the larger half of the program is loaded only now.
-  const [{ openApplication }] = await Promise.all([import('./open-application.js'), shell.answering]);
+  await shell.answering;
+  const { openApplication } = await import('./open-application.js');
   const surroundings = { store, shell, version, fork, outside };
-  const { invoke, startSchedules } = await openApplication(directory, parts, surroundings);
+  const { invoke, services, startSchedules } = await openApplication(directory, parts, surroundings);
+  if (!fork) expectWork = () => services.runtime.expect();
   door.open(invoke);
   startSchedules();
   if (shell.service) void door.invoke({ operation: 'provider.status' }); // slow once, and what the window asks for first
   return door.invoke;
 }
+
+/** Programs that look whether the application runs have no question for an agent. */
+const isWatching = (request: unknown): boolean =>
+  typeof request === 'object' && request !== null && 'operation' in request && request.operation === 'app.status';
 
 const applicationVersion = (): string =>
   JSON.parse(readFileSync(programFile('../../package.json', import.meta.url), 'utf8')).version;

@@ -2,8 +2,8 @@ import { spawnSync } from 'node:child_process';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { build } from 'esbuild';
 import { expect, test } from 'vitest';
+import { buildProgram } from '../../tests/kit/build-program.js';
 
 /** Starts itself as a worker that writes rubbish and then a message, and at last fails of itself. */
 const program = `
@@ -27,9 +27,7 @@ const program = `
 test('the host goes on after what is no message, and ends at any other exception', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'unreadable-'));
   try {
-    const outfile = join(folder, 'program.mjs');
-    const stdin = { contents: program, resolveDir: import.meta.dirname };
-    await build({ stdin, outfile, bundle: true, platform: 'node', format: 'esm' });
+    const outfile = await buildProgram(join(folder, 'program.mjs'), program, import.meta.dirname);
     const { status, stdout, stderr } = spawnSync(process.execPath, [outfile], { encoding: 'utf8' });
     expect({ status, stdout }).toEqual({ status: 1, stdout: 'A message\n' });
     expect(stderr).toContain('Our own fault');

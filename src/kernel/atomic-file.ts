@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { lstat, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { open, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { CodedError, failedWith, isDiskRefusal, isMissing } from './errors.js';
+import { entryAt } from './managed-path.js';
 
 export interface AtomicFileOptions {
   /** Stage as `<file>.<uuid>.tmp` instead of `.stage-<uuid>`: for state files, in folders that hold nothing of the user. */
@@ -23,7 +24,9 @@ export async function atomicFile(
   content: string | Uint8Array | Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
   { named = false, durable = false }: AtomicFileOptions = {},
 ): Promise<void> {
-  await refuseLink(path);
+  if ((await entryAt(path))?.isSymbolicLink()) {
+    throw new CodedError('link', `${path} is a symbolic link and was not replaced.`);
+  }
   const staged = named ? `${path}.${randomUUID()}.tmp` : join(dirname(path), `.stage-${randomUUID()}`);
   staging.add(staged);
   try {
@@ -64,14 +67,6 @@ export const isStaged = (name: string): boolean =>
 const isStageOf = (name: string, candidate: string): boolean =>
   isStaged(candidate) ||
   (candidate.startsWith(`${name}.`) && candidate.endsWith('.tmp') && uuid.test(candidate.slice(name.length + 1, -4)));
-
-async function refuseLink(path: string): Promise<void> {
-  const entry = await lstat(path).catch((error) => {
-    if (isMissing(error)) return undefined;
-    throw error;
-  });
-  if (entry?.isSymbolicLink()) throw new CodedError('link', `${path} is a symbolic link and was not replaced.`);
-}
 
 /** On Windows a virus scanner or an indexer holds new files for a moment. */
 export async function moveOver(staged: string, path: string): Promise<void> {

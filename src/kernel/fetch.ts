@@ -1,3 +1,4 @@
+import { Ending } from './ending.js';
 import { CodedError } from './errors.js';
 
 export interface FetchOptions {
@@ -26,12 +27,12 @@ export class FetchError extends CodedError<'unreachable' | 'redirect' | 'time-li
 /** One HTTP request, read to its end. A redirect is refused, since it leads where nobody has agreed to go. */
 export async function fetchWhole(url: string | URL, options: FetchOptions): Promise<FetchedResponse> {
   const { method, headers, body, timeoutMs, maxBytes, signal, fetch = globalThis.fetch } = options;
-  const ending = new AbortController();
-  const end = (error: FetchError) => ending.abort(error);
-  const onAbort = () => end(new FetchError('aborted', 'The request was stopped by its caller.'));
-  const timer = setTimeout(() => end(new FetchError('time-limit', `No answer within ${timeoutMs} ms.`)), timeoutMs);
-  signal?.addEventListener('abort', onAbort, { once: true });
-  if (signal?.aborted) onAbort();
+  const ending = new Ending({
+    signal,
+    timeoutMs,
+    late: new FetchError('time-limit', `No answer within ${timeoutMs} ms.`),
+    stopped: new FetchError('aborted', 'The request was stopped by its caller.'),
+  });
   try {
     const response = await fetch(String(url), { method, headers, body, redirect: 'manual', signal: ending.signal });
     const location = response.status >= 300 && response.status < 400 ? response.headers.get('location') : null;
@@ -48,9 +49,7 @@ export async function fetchWhole(url: string | URL, options: FetchOptions): Prom
     if (error instanceof FetchError) throw error;
     throw new FetchError('unreachable', reasonOf(error), [], { cause: error });
   } finally {
-    clearTimeout(timer);
-    signal?.removeEventListener('abort', onAbort);
-    ending.abort(); // closes the connection of an answer that was not read to its end
+    ending.end(); // closes the connection of an answer that was not read to its end
   }
 }
 

@@ -2,7 +2,7 @@ import { hash } from 'node:crypto';
 import { compareTexts } from './collation.js';
 
 /** The value with the keys of every object in one fixed order, so that equal values give equal JSON. */
-export function canonical(value: unknown): unknown {
+function canonical(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(canonical);
   if (typeof value !== 'object' || value === null) return value;
   const entries = Object.entries(value).sort(([left], [right]) => compareTexts(left, right));

@@ -1,9 +1,8 @@
-import { lstat } from 'node:fs/promises';
 import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { errorMetadata } from '../contracts/failure.js';
 import { Refusal } from '../contracts/operation.js';
 import { canonicalPath, isInside } from './canonical-path.js';
-import { failedWith, isMissing } from './errors.js';
+import { failedWith } from './errors.js';
 import { makeFolder } from './make-folder.js';
 import { entryAt } from './managed-path.js';
 import { workspaceAway } from './workspace-mark.js';
@@ -80,11 +79,4 @@ function refuseFileOnTheWay(error: unknown): never {
   throw failedWith(error, 'ENOTDIR') ? pathRefusal() : error;
 }
 
-async function isFolderOrMissing(path: string): Promise<boolean> {
-  try {
-    return (await lstat(path)).isDirectory();
-  } catch (error) {
-    if (isMissing(error)) return true;
-    throw error;
-  }
-}
+const isFolderOrMissing = async (path: string): Promise<boolean> => (await entryAt(path))?.isDirectory() ?? true;

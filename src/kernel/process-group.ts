@@ -39,6 +39,13 @@ export function startGroup(
   return child;
 }
 
+/** Resolves when it has ended and all that it wrote was read, or when it could not be started. */
+export const closeOf = (child: ChildProcessWithoutNullStreams): Promise<void> =>
+  new Promise((resolve) => {
+    child.once('close', () => resolve());
+    child.once('error', () => child.pid === undefined && resolve());
+  });
+
 /** Ends the program and all that it started, at once. */
 export function killGroup(child: ChildProcessWithoutNullStreams): void {
   if (child.pid === undefined || !running.has(child)) return; // another process may have the number by now

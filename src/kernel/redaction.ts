@@ -1,5 +1,5 @@
 import { MAX_DETAIL_CHARS } from '../contracts/failure.js';
-import { cutText } from './text.js';
+import { cutText, literally } from './text.js';
 
 // The worker shares this file with the host: nothing here may need Node.
 
@@ -125,5 +125,4 @@ function hider(secrets: Iterable<string>, safe: string): Hide {
 }
 
 /** Finds each of the texts as it is written; of those that begin alike, the first in the list. */
-export const anyOf = (texts: readonly string[]): RegExp =>
-  new RegExp(texts.map((text) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|'), 'g');
+export const anyOf = (texts: readonly string[]): RegExp => new RegExp(texts.map(literally).join('|'), 'g');

@@ -83,8 +83,8 @@ export async function* fileLines(path: string, maxBytes: number, from = 0): Asyn
   if (line.length > 0) yield line;
 }
 
-/** Some files of the system pass for regular ones, and would have the reader wait for what happens next. */
-const READ = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
+/** Neither follows a link nor waits: some files of the system pass for regular ones, and have no end. */
+export const READ = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
 async function withRegularFile<Result>(
   path: string,

@@ -1,8 +1,7 @@
-import { closeSync, constants, fstatSync, openSync, readFileSync } from 'node:fs';
+import { closeSync, fstatSync, openSync, readFileSync } from 'node:fs';
+import { READ } from './regular-file.js';
 
 const MAX_BYTES = 2 ** 18;
-/** Neither follows a link nor waits at a pipe. */
-const READ = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
 /**
  * Reads a small file on the spot, which is ten times quicker for whoever needs thousands. Undefined for everything else:

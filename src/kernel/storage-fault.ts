@@ -1,4 +1,5 @@
-import { failedWith, isDiskRefusal } from './errors.js';
+import { Refusal } from '../contracts/operation.js';
+import { CodedError, failedWith, isDiskRefusal } from './errors.js';
 import { StoredFileError } from './json-store.js';
 
 /**
@@ -7,6 +8,8 @@ import { StoredFileError } from './json-store.js';
  */
 export function storageFault(error: unknown): string | undefined {
   if (error instanceof StoredFileError) return error.reason;
+  if (error instanceof Refusal && error.code === 'AGENT_STORAGE_FAILED') return error.detail;
+  if (error instanceof CodedError && error.code.startsWith('database-')) return error.detail;
   if (isDiskRefusal(error)) {
     const [reason = ''] = error.message.split(', ');
     const remedy = failedWith(error, 'ENOSPC', 'EDQUOT') ? 'The disk is full. Make room on it, then retry. ' : '';

@@ -5,6 +5,7 @@ test.each([
   ['ab😀c', { units: 3 }, 'ab'],
   ['ab😀c', { units: 4 }, 'ab😀'],
   ['ab', { units: 3 }, 'ab'],
+  ['a😀b😀', { characters: 3 }, 'a😀b'],
   ['aé漢😀', { bytes: 9 }, 'aé漢'],
   ['aé漢😀', { bytes: 10 }, 'aé漢😀'],
   ['aé漢😀', { units: 2, bytes: 10 }, 'aé'],

@@ -2,6 +2,8 @@
 export interface TextLimit {
   /** UTF-16 units, as in `length`. */
   units?: number;
+  /** Characters, of which some take two units. */
+  characters?: number;
   /** UTF-8 bytes. */
   bytes?: number;
   /** UTF-8 bytes as a JSON string, with its quotes and escapes. */
@@ -12,19 +14,24 @@ export interface TextLimit {
 export const cutText = (text: string, limit: TextLimit, from = 0): string =>
   text.slice(from, cutEnd(text, limit, from));
 
+/** The text as a part of a regular expression, which finds it as it is written. */
+export const literally = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+
 /** Where `cutText` cuts. */
 function cutEnd(text: string, limit: TextLimit, from = 0): number {
   let end = Math.min(from + (limit.units ?? text.length), text.length);
   if (end < text.length && end > from && isHighSurrogate(text.charCodeAt(end - 1))) end--;
-  if (limit.bytes === undefined && limit.jsonBytes === undefined) return end;
+  if ((limit.characters ?? limit.bytes ?? limit.jsonBytes) === undefined) return end;
 
+  let characters = limit.characters ?? Number.POSITIVE_INFINITY;
   let bytes = limit.bytes ?? Number.POSITIVE_INFINITY;
   let jsonBytes = (limit.jsonBytes ?? Number.POSITIVE_INFINITY) - 2;
   for (let position = from; position < end; ) {
     const point = text.codePointAt(position) ?? 0;
+    characters--;
     bytes -= utf8Bytes(point);
     jsonBytes -= jsonStringBytes(point);
-    if (bytes < 0 || jsonBytes < 0) return position;
+    if (characters < 0 || bytes < 0 || jsonBytes < 0) return position;
     position += point > 0xffff ? 2 : 1;
   }
   return end;

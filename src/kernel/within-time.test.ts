@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { expect, test } from 'vitest';
+import { collectGarbage } from '../../tests/kit/garbage.js';
 import { withinTime } from './within-time.js';
 
 const untilStopped = async (signal: AbortSignal): Promise<unknown> => {
@@ -10,7 +11,7 @@ const untilStopped = async (signal: AbortSignal): Promise<unknown> => {
 test('the signal fires in time, however often memory is cleaned up', async () => {
   const { signal } = new AbortController();
   const late = withinTime({ signal, timeoutMs: 50, late: 'Too late.' }, untilStopped);
-  globalThis.gc?.();
+  collectGarbage();
   expect(await late).toMatchObject({ name: 'TimeoutError', message: 'Too late.' });
 });
 

@@ -1,3 +1,5 @@
+import { Ending } from './ending.js';
+
 export interface TimeLimit {
   readonly signal?: AbortSignal | undefined;
   readonly timeoutMs: number;
@@ -5,23 +7,15 @@ export interface TimeLimit {
   readonly late?: string;
 }
 
-/**
- * Gives the work a signal that fires with the caller's, and when the time is up. `AbortSignal.any` over a signal of
- * `AbortSignal.timeout` may never do so: Node 20 can collect it before.
- */
+/** Gives the work a signal that fires with the caller's, and when the time is up. */
 export async function withinTime<Result>(
-  { signal: caller, timeoutMs, late = 'The time is up.' }: TimeLimit,
+  { late = 'The time is up.', ...terms }: TimeLimit,
   work: (signal: AbortSignal) => Promise<Result>,
 ): Promise<Result> {
-  const ending = new AbortController();
-  const timer = setTimeout(() => ending.abort(new DOMException(late, 'TimeoutError')), timeoutMs);
-  const stop = () => ending.abort(caller?.reason);
-  caller?.addEventListener('abort', stop, { once: true });
-  if (caller?.aborted) stop();
+  const ending = new Ending({ ...terms, late: new DOMException(late, 'TimeoutError') });
   try {
     return await work(ending.signal);
   } finally {
-    clearTimeout(timer);
-    caller?.removeEventListener('abort', stop);
+    ending.release();
   }
 }

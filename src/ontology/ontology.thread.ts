@@ -1,6 +1,6 @@
 import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
-import { keepDatabase } from '../kernel/kept-database.js';
-import { threadWork } from '../kernel/thread-work.js';
+import { keepDatabase } from '../kernel/database/kept-database.js';
+import { threadWork } from '../kernel/threads/thread-work.js';
 import { type OntologyCaller, type OntologyInput, type OntologyOperation, OntologyStore } from './graph/store.js';
 import { planRoute, type RouteTerms } from './routing/plan-route.js';
 import { formatInjectedSubgraph } from './routing/subgraph-block.js';

@@ -1,6 +1,6 @@
 import type { AgentContext } from '../contracts/agents/agent-context.js';
 import type { Call } from '../contracts/call.js';
-import { ontology as family } from '../contracts/ontology/ontology-operations.js';
+import { ontology as family } from '../contracts/ontology/ontology.js';
 import { serve } from '../contracts/serve.js';
 import type { OntologyCaller } from './graph/store.js';
 import type { WorkspaceOntology } from './service.js';

@@ -12,8 +12,8 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { OntologyObserveInputSchema, OntologyUpsertInputSchema } from '../contracts/ontology/ontology.js';
-import { Database } from '../kernel/database.js';
+import { OntologyObserveInputSchema, OntologyUpsertInputSchema } from '../contracts/ontology/ontology-inputs.js';
+import { Database } from '../kernel/database/database.js';
 import { WorkspaceGraph } from './workspace-graph.js';
 
 const root = mkdtempSync(join(tmpdir(), 'ontology-'));

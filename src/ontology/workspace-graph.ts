@@ -1,10 +1,10 @@
-import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ConnectionBindingsSchema } from '../contracts/connections/connection-bindings.js';
 import { Refusal } from '../contracts/operation.js';
-import { CodedError, isMissing } from '../kernel/errors.js';
-import { LastingThread } from '../kernel/lasting-thread.js';
+import { CodedError } from '../kernel/errors.js';
+import { entryAt } from '../kernel/managed-path.js';
 import { programFile } from '../kernel/program-file.js';
+import { LastingThread } from '../kernel/threads/lasting-thread.js';
 import type { Kivo } from '../models/service.js';
 import type { OntologyCaller, OntologyData, OntologyInput, OntologyOperation } from './graph/store.js';
 import type { work } from './ontology.thread.js';
@@ -42,13 +42,7 @@ export class WorkspaceGraph implements WorkspaceOntology {
   }
 
   async exists(): Promise<boolean> {
-    try {
-      await lstat(this.#path);
-      return true;
-    } catch (error) {
-      if (isMissing(error)) return false;
-      throw error;
-    }
+    return (await entryAt(this.#path)) !== undefined;
   }
 
   async connectionSources(): Promise<ConnectionBindingsSchema> {

@@ -6,8 +6,9 @@ import type { Account } from '../../connections/service.js';
 import type { AgentCreateSchema } from '../../contracts/agents/agent-changes.js';
 import { AgentImportReviewSchema, type AgentImportSchema } from '../../contracts/agents/bundles.js';
 import { emptyResourceSelection } from '../../contracts/agents/resource-selection.js';
+import { canonicalJson, sha256 } from '../../kernel/json.js';
 import { Skills } from '../../skills/service.js';
-import type { AgentStore } from '../agent-store.js';
+import type { AgentStore } from '../store/agent-store.js';
 import { openTestWorkspace } from '../workspace.fixture.js';
 import { AgentTransfer } from './agent-transfer.js';
 import { bundleFile, id, testBundle, writtenBundle } from './bundle.fixture.js';
@@ -237,4 +238,19 @@ test('copies never leave their folder, whatever stands there', async () => {
   await symlink(root, join(dirname(notesPath), 'plugins'));
   await expect(transfer.import({ path, review }, 'key')).rejects.toThrow('Symlink in import destination');
   expect(await readdir(root)).not.toContain('0');
+});
+
+test('an import for which the library has no room leaves it as it was', async () => {
+  for (let count = 0; count < 99; count++) {
+    await put(root, `many/${count}/SKILL.md`, `---\nname: skill-${count}\ndescription: One of many.\n---\n`);
+    await skills.imports.adopt(join(root, 'many', `${count}`));
+  }
+  const bundle = testBundle();
+  const text = '---\nname: coffee\ndescription: Makes coffee.\n---\n';
+  const version = sha256(canonicalJson({ 'SKILL.md': text }));
+  bundle.librarySkills.push({ id: id(3), version, root: `library/${id(3)}`, enabled: true, source: 'coffee' });
+  bundle.files.push(bundleFile(`library/${id(3)}/SKILL.md`, text));
+  const path = await writtenBundle(bundle);
+  await expect(transfer.import({ path, review: await reviewed(path) }, 'key')).rejects.toThrow();
+  expect(await skills.library.listAll()).toHaveLength(99);
 });

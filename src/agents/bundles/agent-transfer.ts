@@ -9,9 +9,9 @@ import type {
 import { sha256 } from '../../kernel/json.js';
 import { programFile } from '../../kernel/program-file.js';
 import { SerialQueue } from '../../kernel/serial-queue.js';
-import { threadOf } from '../../kernel/thread.js';
+import { threadOf } from '../../kernel/threads/thread.js';
 import type { Skills } from '../../skills/service.js';
-import type { AgentStore } from '../agent-store.js';
+import type { AgentStore } from '../store/agent-store.js';
 import { invalid } from './bundle-format.js';
 import type { work } from './bundles.thread.js';
 import { finishImport } from './finish-import.js';

@@ -1,4 +1,4 @@
-import { threadWork } from '../../kernel/thread-work.js';
+import { threadWork } from '../../kernel/threads/thread-work.js';
 import { copyOwnFiles, openImport } from './open-import.js';
 import { packBundle } from './pack-bundle.js';
 import { previewBundle } from './preview-bundle.js';

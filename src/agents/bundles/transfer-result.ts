@@ -21,5 +21,5 @@ export function explainTransfer(error: unknown): never {
     : isMissing(error)
       ? 'A required file or directory was not found. Check the bundle path and source resources.'
       : 'Transfer could not finish. Check file access and dependency limits; copied dependencies may remain. Retry import with the same unchanged file and request key.';
-  throw Object.assign(new Refusal('AGENT_STORAGE_FAILED', detail), { cause: error });
+  throw new Refusal('AGENT_STORAGE_FAILED', detail).because(error);
 }

@@ -5,7 +5,7 @@ import { noConnections } from '../../connections/connections.fixture.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { CapabilityUpdateSchema } from '../../contracts/agents/capabilities.js';
 import type { ToolEvidenceSchema } from '../../contracts/executions/tool-evidence.js';
-import type { AgentStore } from '../agent-store.js';
+import type { AgentStore } from '../store/agent-store.js';
 import { openTestWorkspace } from '../workspace.fixture.js';
 import { AgentCapabilities } from './agent-capabilities.js';
 

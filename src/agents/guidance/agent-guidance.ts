@@ -17,7 +17,7 @@ import { StoredFileError } from '../../kernel/json-store.js';
 import { textMap } from '../../kernel/records.js';
 import type { Kivo } from '../../models/service.js';
 import { AgentJson } from '../agent-json.js';
-import type { AgentStore } from '../agent-store.js';
+import type { AgentStore } from '../store/agent-store.js';
 import { changePrompts, readPrompts } from './prompt-file.js';
 
 const MAX_RECEIPTS = 512;

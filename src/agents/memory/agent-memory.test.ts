@@ -2,8 +2,8 @@ import { mkdtemp, readFile, rename, rm, symlink, writeFile } from 'node:fs/promi
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { AgentStore } from '../agent-store.js';
-import { DECISIONS, DECISIONS_FILE } from '../assistant-files.js';
+import { AgentStore } from '../store/agent-store.js';
+import { DECISIONS, DECISIONS_FILE } from '../store/assistant-files.js';
 import { AgentMemory } from './agent-memory.js';
 
 const agentId = 'dar-idovad';

@@ -10,7 +10,7 @@ import type {
 import { Refusal } from '../../contracts/operation.js';
 import { entryAt } from '../../kernel/managed-path.js';
 import { cutText } from '../../kernel/text.js';
-import type { AgentStore } from '../agent-store.js';
+import type { AgentStore } from '../store/agent-store.js';
 import { refuseCredentials } from './credentials.js';
 import { firstMemory } from './legacy-decisions.js';
 import { type AskingRun, withoutForgotten, withSaved } from './memory-changes.js';

@@ -1,7 +1,7 @@
 import { Refusal } from '../../contracts/operation.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
-import { DECISIONS, DECISIONS_FILE } from '../assistant-files.js';
+import { DECISIONS, DECISIONS_FILE } from '../store/assistant-files.js';
 import { holdsCredential } from './credentials.js';
 import { emptyMemory, type MemorySchema } from './memory-file.js';
 

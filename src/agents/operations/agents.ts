@@ -17,6 +17,9 @@ export type AgentServices = ReadinessServices &
     readonly icons: AgentIcons;
   };
 
+const ICON =
+  'The hosted service chooses an icon by name, purpose and task of the Agent, which can hold data of connected accounts here. The user asks for one in Agent Settings.';
+
 export function agentHandlers(services: AgentServices) {
   const { agents, configurations, icons } = services;
   const readinessOf = (agentId: string) => agentReadiness(services, agentId);
@@ -36,7 +39,10 @@ export function agentHandlers(services: AgentServices) {
       }
       return agentSummary(await configurations.update(request, agent?.connectionSources));
     },
-    'agents.refreshIcon': ({ agentId, expectedRevision }) => icons.refresh(agentId, expectedRevision),
+    async 'agents.refreshIcon'({ agentId, expectedRevision }, refuse, { agent }) {
+      if (agent && (await agents.get(agentId)).connectionSources?.length) refuse('AGENT_PROTECTED', ICON);
+      return icons.refresh(agentId, expectedRevision);
+    },
     'agents.delete': (request) => deleteAgent(services, request),
   });
 }

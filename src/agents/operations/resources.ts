@@ -1,6 +1,6 @@
 import { resources as family } from '../../contracts/agents/resources.js';
 import { serve } from '../../contracts/serve.js';
-import type { AgentResources } from '../agent-resources.js';
+import type { AgentResources } from '../resources/agent-resources.js';
 
 export const resourceHandlers = ({ resources }: { readonly resources: AgentResources }) =>
   serve(family, {

@@ -5,10 +5,10 @@ import { selectedConnectorIds } from '../../contracts/connections/account-select
 import { firstRows } from '../../kernel/pages.js';
 import { effectiveProfile, type Providers } from '../../models/service.js';
 import type { SettingsStore } from '../../settings/service.js';
-import type { AgentResources } from '../agent-resources.js';
 import type { AgentRuns } from '../agent-work.js';
-import type { PiPlugins, SkillLibrary } from '../global-resources.js';
 import type { Marks } from '../marks.js';
+import type { AgentResources } from '../resources/agent-resources.js';
+import type { PiPlugins, SkillLibrary } from '../resources/global-resources.js';
 import { codingBlockers } from './coding-blockers.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
 import { agentResourceIssues } from './resource-issues.js';

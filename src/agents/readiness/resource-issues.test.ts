@@ -3,8 +3,10 @@ import { noConnections } from '../../connections/connections.fixture.js';
 import type { Connections, InspectedAccount } from '../../connections/service.js';
 import { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { emptyResourceSelection } from '../../contracts/agents/resource-selection.js';
+import { emptyLibrary } from '../resources/global-resources.fixture.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
 import { agentResourceIssues } from './resource-issues.js';
+import { resourceSelectionWarnings } from './selection-warnings.js';
 
 const [work, home, database] = ['1', '2', '3'].map((digit) => `00000000-0000-4000-8000-00000000000${digit}`) as [
   string,
@@ -204,4 +206,15 @@ test('nobody is asked to set up a service that this installation lacks, unless t
     agentResourceIssues(agent({ ownership, enabledConnectors: ['mail', 'elsewhere'] }), connectionsWith([]), []);
   expect(issuesOf('user').map(({ resource }) => resource)).toEqual(['Mail', 'elsewhere']);
   expect(issuesOf('system').map(({ resource }) => resource)).toEqual(['Mail']);
+});
+
+test('an agent that has a skill of the application without its tools is told how to get them', async () => {
+  const warningsWith = (tools: string[]) =>
+    resourceSelectionWarnings(
+      { bundledSkills: ['query-site-history'], resourceSelection: { ...emptyResourceSelection(), tools } },
+      emptyLibrary,
+      { inventory: async () => [] },
+    );
+  expect(await warningsWith(['read'])).toEqual([expect.stringContaining('query-site-history are switched off')]);
+  expect(await warningsWith(['read', 'site_history_overview'])).toEqual([]);
 });

@@ -1,15 +1,25 @@
 import { stat } from 'node:fs/promises';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
-import type { PiPlugins, SkillLibrary } from '../global-resources.js';
+import { toolsWithSkill } from '../../contracts/agents/resource-selection.js';
+import type { PiPlugins, SkillLibrary } from '../resources/global-resources.js';
 
 /** What of the agent's selection does not reach it, a sentence each. */
 export async function resourceSelectionWarnings(
-  { resourceSelection: selection }: Pick<AgentRecordSchema, 'resourceSelection'>,
+  { resourceSelection: selection, bundledSkills }: Pick<AgentRecordSchema, 'resourceSelection' | 'bundledSkills'>,
   library: SkillLibrary,
   plugins: PiPlugins,
 ): Promise<string[]> {
   if (!selection) return [];
   const warnings: string[] = [];
+  for (const skill of selection.bundledSkills ?? bundledSkills) {
+    const own = toolsWithSkill([], skill, true);
+    // Agents that are older than these tools have the skill alone.
+    if (own.length > 0 && !own.some((tool) => selection.tools.includes(tool))) {
+      warnings.push(
+        `The tools of the skill ${skill} are switched off. Switch them on in the Agent's settings, "Tools and permissions", or take the skill away.`,
+      );
+    }
+  }
   for (const { id, version, enabled, files } of await library.transfer(selection)) {
     if (!files) warnings.push(`Library skill ${id}@${version.slice(0, 12)} is unavailable and was not loaded.`);
     else if (!enabled) warnings.push(`Library skill ${id} is globally disabled and was not loaded.`);

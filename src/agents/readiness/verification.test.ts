@@ -3,9 +3,9 @@ import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { noConnections } from '../../connections/connections.fixture.js';
 import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
-import { AgentResources } from '../agent-resources.js';
-import type { AgentStore } from '../agent-store.js';
-import { emptyLibrary } from '../global-resources.fixture.js';
+import { AgentResources } from '../resources/agent-resources.js';
+import { emptyLibrary } from '../resources/global-resources.fixture.js';
+import type { AgentStore } from '../store/agent-store.js';
 import { openTestWorkspace } from '../workspace.fixture.js';
 import { verifyAgent } from './verification.js';
 

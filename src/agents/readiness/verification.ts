@@ -2,7 +2,7 @@ import type { Connections } from '../../connections/service.js';
 import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
 import type { AgentVerificationSchema, AgentVerifySchema } from '../../contracts/agents/agent-verification.js';
 import { Refusal } from '../../contracts/operation.js';
-import type { AgentResources } from '../agent-resources.js';
+import type { AgentResources } from '../resources/agent-resources.js';
 import { verifyAgentConfiguration } from './configuration-checks.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
 

@@ -7,8 +7,8 @@ import type {
 } from '../../contracts/agents/sessions.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
-import type { AgentStore } from '../agent-store.js';
 import type { Marks } from '../marks.js';
+import type { AgentStore } from '../store/agent-store.js';
 import { unlistedSessions, withUnlisted } from './adoption.js';
 import { cleanUp } from './clean-up.js';
 import { ConversationPages } from './conversation-pages.js';

@@ -4,7 +4,7 @@ import type { AgentFolder } from '../../formats/execution-files.js';
 import { CoalescedTask } from '../../kernel/coalesced-task.js';
 import { Recent } from '../../kernel/recent.js';
 import type { AgentJson } from '../agent-json.js';
-import type { AgentStore } from '../agent-store.js';
+import type { AgentStore } from '../store/agent-store.js';
 import { refuseLost } from './session-choice.js';
 import type { SessionEntry, SessionIndex } from './session-index.js';
 import { nothingSaid, type Transcript, type Transcripts } from './transcripts.js';

@@ -89,10 +89,11 @@ async function boundTo(
   const { compatibilityKey: earlier } = entry;
   if (earlier === compatibilityKey) return entry;
   if (earlier === undefined && path === undefined) return { ...entry, compatibilityKey };
-  if (earlier !== undefined && isEarlierForm(earlier) && !isEarlierForm(compatibilityKey)) {
+  if (earlier !== undefined && !isEarlierForm(compatibilityKey)) {
     const { turns } = await transcripts.of(agent, entry.id);
     const isProven = await provesKey(agent, entry.id, turns, earlier, compatibilityKey);
-    if (isProven) return { ...entry, compatibilityKey, legacyCompatibilityKey: earlier };
+    if (isProven)
+      return { ...entry, compatibilityKey, ...(isEarlierForm(earlier) && { legacyCompatibilityKey: earlier }) };
   }
   throw conflict(
     'This conversation belongs to different or unverified runtime settings. Start a new chat to continue; retained history was not changed.',

@@ -1,5 +1,5 @@
-import type { AgentStore } from '../agent-store.js';
 import type { Marks } from '../marks.js';
+import type { AgentStore } from '../store/agent-store.js';
 import type { AgentSessions } from './agent-sessions.js';
 
 const HOUR_MS = 60 * 60 * 1_000;

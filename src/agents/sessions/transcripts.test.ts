@@ -3,8 +3,8 @@ import { appendFile, copyFile, readFile, rename, rm, symlink, writeFile } from '
 import { join } from 'node:path';
 import type { Message, Tool } from '@ulmira/pi-runtime';
 import { beforeEach, expect, test } from 'vitest';
-import { calls, says } from '../../../packages/pi-runtime/src/agent/scripted-session.fixture.js';
-import { TalkingAgent } from '../../../tests/kit/talking-agent.js';
+import { calls, type ScriptedAnswer, says } from '../../../packages/pi-runtime/src/agent/scripted-session.fixture.js';
+import { TalkingAgent, type TurnOptions } from '../../../tests/kit/talking-agent.js';
 import { agentContext } from '../../executions/scripted-worker.fixture.js';
 import { withExecutionContext } from '../../formats/execution-context.js';
 import { agentMemoryContext } from '../../formats/memory-context.js';
@@ -149,6 +149,52 @@ test('what the user has said is shown where they said it, also when the conversa
   const texts = ['first words', 'second', '2', 'and quickly', 'wait', 'third', '3'];
   expect((await shown()).map(([text]) => text)).toEqual(texts);
   expect((await agent.read()).messages[0]).toMatchObject({ role: 'user', executionId: first });
+});
+
+test('what was once shown stays, whatever is written between two looks and during them', async () => {
+  const turns: [string, (string | ScriptedAnswer)[], TurnOptions][] = [
+    ['one', ['1'], {}],
+    ['two', [calls('ls', { path: '.' }), '2'], { tools: [ls] }],
+    ['stopped', [], { status: 'cancelled', text: 'So far' }],
+    ['three', ['3'], {}],
+    ['unheard', ['x'], { status: 'failed', unheard: true }],
+    ['four', ['4'], {}],
+    ['five', ['5'], {}],
+  ];
+  for (const [prompt, answers, options] of turns) {
+    let isUnderWay = true;
+    let wasThere = false;
+    const turn = agent.turn(chat, prompt, answers, options).finally(() => {
+      isUnderWay = false;
+    });
+    while (isUnderWay) {
+      const { messages } = await agent.read().catch(() => ({ messages: undefined })); // it has changed while it was read
+      const times: number = messages?.filter(({ text }) => text === prompt).length ?? Number(wasThere);
+      expect(times).toBe(Number(wasThere || times > 0));
+      wasThere = times > 0;
+    }
+    await turn;
+    const grown = await agent.read();
+    expect(grown.messages.map(({ text }) => text)).toContain(prompt);
+    const { sessions } = agent;
+    agent.restart(); // who knows nothing yet sees the same
+    expect(await agent.read()).toEqual(grown);
+    agent.sessions = sessions;
+  }
+  expect((await agent.read()).messages.map(({ text }) => text).filter((text) => /^\w+$/.test(text))).toEqual([
+    'one',
+    '1',
+    'two',
+    '2',
+    'stopped',
+    'three',
+    '3',
+    'unheard',
+    'four',
+    '4',
+    'five',
+    '5',
+  ]);
 });
 
 test('a conversation can be of any length; one endless line costs no others', async () => {

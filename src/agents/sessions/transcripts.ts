@@ -13,9 +13,9 @@ import { fileStamp } from '../../kernel/regular-file.js';
 import { remembered } from '../../kernel/remembered.js';
 import { findSessionFile, SESSIONS } from './session-files.js';
 import { piecesOf, transcriptOf } from './transcript.js';
-import { hasEnded, type Turn, type Turns } from './turns.js';
+import type { Turn, Turns } from './turns.js';
 import { withUnheard } from './unheard.js';
-import { readVisibleConversation, type VisibleConversation } from './visible-conversation.js';
+import { readVisibleConversation, type SaidMessage, type VisibleConversation } from './visible-conversation.js';
 
 export interface Transcript {
   /** Another one for every other content. */
@@ -29,7 +29,18 @@ export interface Transcript {
   readonly hasFile: boolean;
 }
 
+/** Some messages as they are shown, from the first on. */
+interface Part {
+  readonly messages: number;
+  readonly turns: readonly Turn[];
+  readonly pieces: readonly TranscriptPieceSchema[];
+  readonly isCut: boolean;
+}
+const beginning: Part = { messages: 0, turns: [], pieces: [], isCut: false };
+
 interface Known extends Transcript {
+  /** What no further line of the conversation changes. */
+  readonly past: Part;
   readonly path: string | undefined;
   readonly unheard: readonly UnheardWords[];
   readonly conversation: VisibleConversation;
@@ -38,7 +49,7 @@ interface Known extends Transcript {
 }
 
 export const nothingSaid: Transcript = { revision: 'empty', pieces: [], incomplete: false, turns: [], hasFile: false };
-const silence: VisibleConversation = { messages: [], digest: '', damaged: false };
+const silence: VisibleConversation = { messages: [], taken: 0, settled: 0, digest: '', damaged: false };
 
 /** The conversations that were read last, ready to be handed out piece by piece. */
 export class Transcripts {
@@ -56,17 +67,16 @@ export class Transcripts {
       if (known && goesOn && (await this.#isCurrent(agent, known))) return known;
 
       const unheard = await readUnheard(agent.directory, sessionId); // first: a worker moves words from there to the file
-      if (known && hasSettled(known, unheard) && (await this.#isCurrent(agent, known))) return known;
+      const isHeard = known && isDeepStrictEqual(unheard, known.unheard);
+      if (isHeard && (await this.turns.areSame(agent, known.turns)) && (await this.#isCurrent(agent, known)))
+        return known;
       const path = await findSessionFile(agent.directory, sessionId);
       if (path === undefined && unheard.length === 0) return nothingSaid;
       const stamps = await stampsOf(agent, path); // before anything is read, so that no change gets lost
       const conversation =
         known && known.stamps[0] === stamps[0] ? known.conversation : await this.#read(agent, sessionId, path, known);
-      const turns = await this.#turnsIn(agent, sessionId, conversation, unheard);
-      const revision = sha256([conversation.digest, ...turns.map(digestOf), JSON.stringify(unheard)].join());
-      const content =
-        known?.revision === revision ? known : await this.#show(agent, sessionId, conversation, turns, unheard);
-      const current = { ...content, path, hasFile: path !== undefined, stamps, conversation, turns, unheard, revision };
+      const shown = await this.#put(agent, sessionId, conversation, unheard, known);
+      const current = { ...shown, hasFile: path !== undefined, path, stamps, conversation, unheard };
       this.#known.set(key, current);
       return current;
     });
@@ -105,33 +115,60 @@ export class Transcripts {
   #turnsIn(
     agent: AgentFolder,
     sessionId: string,
-    { messages }: VisibleConversation,
+    messages: readonly SaidMessage[],
     unheard: readonly UnheardWords[],
   ): Promise<readonly Turn[]> {
-    if (messages.some(({ role, executionId }) => role === 'assistant' && executionId === undefined)) {
+    if (messages.some(isOfNobody)) {
       return this.#turnsOf(agent, sessionId);
     }
     const named = new Set([...messages, ...unheard].flatMap(({ executionId }) => executionId ?? []));
     return this.turns.of(agent, [...named].filter(isUuid)); // they become paths
   }
 
+  /** Puts a conversation together, beginning with what is `known` of it and cannot have changed. */
+  async #put(
+    agent: AgentFolder,
+    sessionId: string,
+    conversation: VisibleConversation,
+    unheard: readonly UnheardWords[],
+    known: Known | undefined,
+  ) {
+    const show = (before: Part, end: number, words: readonly UnheardWords[]) =>
+      this.#show(agent, sessionId, before, conversation.messages.slice(before.messages, end), words);
+    const isTaken = known?.conversation === conversation || known?.past.messages === conversation.taken;
+    const isSame = isTaken && (await this.turns.areSame(agent, known.past.turns));
+    const past = isInOrder(conversation, unheard)
+      ? await show(isSame ? known.past : beginning, conversation.settled, [])
+      : beginning;
+    const { turns, pieces, isCut } = await show(past, conversation.messages.length, unheard);
+    const revision = sha256([conversation.digest, ...turns.map(digestOf), JSON.stringify(unheard)].join());
+    return { revision, turns, pieces, past, incomplete: conversation.damaged || isCut };
+  }
+
+  /** What stands there with these messages behind it. No execution has said something before and something in them. */
   async #show(
     agent: AgentFolder,
     sessionId: string,
-    { messages, damaged }: VisibleConversation,
-    turns: readonly Turn[],
+    before: Part,
+    messages: readonly SaidMessage[],
     unheard: readonly UnheardWords[],
-  ) {
+  ): Promise<Part> {
+    if (messages.length + unheard.length === 0) return before;
+    const turns = await this.#turnsIn(agent, sessionId, messages, unheard);
     const said = withUnheard(messages, turns, unheard);
     const shown = await transcriptOf(sessionId, said, turns, (turn) => this.#cardOf(agent, turn));
-    const isCut = shown.some(({ truncated, thinkingTruncated }) => truncated || thinkingTruncated);
-    return { pieces: shown.flatMap(piecesOf), incomplete: damaged || isCut };
+    return {
+      messages: before.messages + messages.length,
+      turns: [...before.turns, ...turns],
+      pieces: [...before.pieces, ...shown.flatMap(piecesOf)],
+      isCut: before.isCut || shown.some(({ truncated, thinkingTruncated }) => truncated || thinkingTruncated),
+    };
   }
 
   async #cardOf(agent: AgentFolder, turn: Turn): Promise<string | undefined> {
     if (this.#cards.has(turn)) return this.#cards.get(turn);
     const card = await this.#readCard(agent, turn);
-    if (hasEnded(turn)) this.#cards.set(turn, card);
+    if (!turn.isOpen) this.#cards.set(turn, card);
     return card;
   }
 
@@ -149,9 +186,14 @@ export class Transcripts {
 
 const digestOf = remembered((turn: Turn) => sha256(JSON.stringify(turn)).slice(0, 16));
 
-/** Only a look at the files can tell of more. */
-const hasSettled = ({ turns, unheard }: Known, now: readonly UnheardWords[]): boolean =>
-  turns.every(hasEnded) && isDeepStrictEqual(unheard, now);
+/** Whether each execution has said all it did in one place, and only the last one has words that are not there yet. */
+function isInOrder({ messages, settled }: VisibleConversation, unheard: readonly UnheardWords[]): boolean {
+  const recent = messages.slice(settled);
+  const isRecent = ({ executionId }: UnheardWords) => recent.some((message) => message.executionId === executionId);
+  return !messages.some(isOfNobody) && unheard.every(isRecent);
+}
+
+const isOfNobody = ({ role, executionId }: SaidMessage): boolean => role === 'assistant' && executionId === undefined;
 
 const isUuid = (id: string): boolean => UuidSchema.safeParse(id).success;
 

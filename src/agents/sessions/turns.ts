@@ -36,6 +36,8 @@ export interface Turn {
   readonly textHash?: string;
   /** What an unfinished creation of an agent has already done. */
   readonly recovery?: string;
+  /** Its record does not tell how it ended, and still may. */
+  readonly isOpen?: true;
 }
 
 export interface AgentTurns {
@@ -45,15 +47,12 @@ export interface AgentTurns {
   readonly complete: boolean;
 }
 
-/** From then on nothing changes it any more. */
-export const hasEnded = ({ status }: Turn): boolean => status !== 'running';
-
 /** The turns of all conversations. */
 export class Turns {
   readonly #digests: RecordDigests<Turn>;
 
   constructor(private readonly records: StoredExecutions) {
-    this.#digests = new RecordDigests((agent, id, head) => this.#read(agent, id, head), hasEnded, this.holds);
+    this.#digests = new RecordDigests((agent, id, head) => this.#read(agent, id, head), this.holds);
   }
 
   /** Those of all executions of the agent. */
@@ -69,8 +68,19 @@ export class Turns {
   async of(agent: AgentFolder, executionIds: readonly string[]): Promise<readonly Turn[]> {
     const turns = await this.#digests.of(agent, executionIds);
     return turns.sort(
-      (left, right) => compareTexts(left.at, right.at) || compareTexts(left.executionId, right.executionId),
+      (left, right) =>
+        Number(left.at > right.at) - Number(left.at < right.at) || compareTexts(left.executionId, right.executionId),
     );
+  }
+
+  /** Whether all of these, which were asked for before, are what they were. Only those without an end are looked at. */
+  async areSame(agent: AgentFolder, turns: readonly Turn[]): Promise<boolean> {
+    const open = turns.filter(({ isOpen }) => isOpen);
+    const now = await this.of(
+      agent,
+      open.map(({ executionId }) => executionId),
+    );
+    return now.length === open.length && now.every((turn) => open.includes(turn));
   }
 
   /** False when the execution has ended without a word in its record. */
@@ -84,7 +94,8 @@ export class Turns {
   async #read(agent: AgentFolder, executionId: string, head: RecordHead): Promise<Turn | undefined> {
     const wasInterrupted = head.outcome.status === 'running' && !this.records.isLive(executionId);
     const record = wasInterrupted ? await this.records.read(agent, executionId) : head;
-    return record && turnOf(executionId, record);
+    const turn = record && turnOf(executionId, record);
+    return turn && head.outcome.status === 'running' ? { ...turn, isOpen: true } : turn;
   }
 }
 

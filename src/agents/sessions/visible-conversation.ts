@@ -20,6 +20,10 @@ export interface VisibleConversation {
   readonly messages: readonly SaidMessage[];
   readonly digest: string;
   readonly damaged: boolean;
+  /** How many of the first messages are those of the earlier reading. */
+  readonly taken: number;
+  /** How many no further line changes. */
+  readonly settled: number;
   /** Helps to read it again. */
   readonly file?: ConversationFile;
   readonly past?: Past;
@@ -55,10 +59,11 @@ export async function readVisibleConversation(
   const recent = visibleMessages(entries.slice(past.entries), noteOld, hashOf);
   if (isOld) {
     const visible = await withOldPrompts(file, directory, await turns());
-    return { digest, damaged, messages: visible.map(saidMessage), file };
+    return { digest, damaged, messages: visible.map(saidMessage), taken: 0, settled: 0, file };
   }
   const messages = [...(known?.messages.slice(0, past.messages) ?? []), ...recent.map(saidMessage)];
-  return { digest, damaged, messages, file, past: pastOf(file, messages) };
+  const next = pastOf(file, messages);
+  return { digest, damaged, messages, taken: past.messages, settled: next.messages, file, past: next };
 }
 
 /** Whether each entry from there on follows the one before it. */

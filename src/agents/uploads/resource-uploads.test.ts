@@ -4,7 +4,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { UploadBeginSchema } from '../../contracts/agents/uploads.js';
 import { sha256 } from '../../kernel/json.js';
-import type { AgentStore } from '../agent-store.js';
+import type { AgentStore } from '../store/agent-store.js';
 import { openTestWorkspace } from '../workspace.fixture.js';
 import { ResourceUploads } from './resource-uploads.js';
 

@@ -13,8 +13,8 @@ import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
 import { sha256 } from '../../kernel/json.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
-import type { AgentStore } from '../agent-store.js';
-import { requirePortable } from '../resource-files.js';
+import { requirePortable } from '../resources/resource-files.js';
+import type { AgentStore } from '../store/agent-store.js';
 import { readUpload, sweepUploads, type UploadSchema, uploadPath, writeUpload } from './upload-record.js';
 
 const MAX_UPLOADS = 32;

@@ -1,5 +1,6 @@
 import { type Document, isMap, parseDocument, visit } from 'yaml';
 import { z } from 'zod';
+import { hasRepeats } from '../identifiers.js';
 import { jsonBytes } from '../request.js';
 import { trimmedText } from '../text.js';
 import { GuidanceGroupSchema, GuidanceItemSchema } from './guidance.js';
@@ -28,7 +29,7 @@ export function parseGuidance(source: string): GuidanceGroupSchema[] {
     items: items.map(({ id, ...sample }) => ({ id: id ?? promptId(sample.prompt), ...sample, icon })),
   }));
   const ids = groups.flatMap(({ items }) => items.map(({ id }) => id));
-  if (groups.length > 8 || ids.length > 24 || new Set(ids).size < ids.length) {
+  if (groups.length > 8 || ids.length > 24 || hasRepeats(ids)) {
     throw new Error('Use at most 8 categories and 24 prompts, with unique IDs.');
   }
   if (jsonBytes(groups) > 6_800) throw new Error('Prompt content exceeds the guidance response budget.');

@@ -5,7 +5,7 @@ import {
   OntologyCandidatesInputSchema,
   OntologyProvenanceSchema,
   SeveritySchema,
-} from './ontology.js';
+} from './ontology-inputs.js';
 import { EntityKindDefinitionSchema, OntologyDomainSchema, PredicateDefinitionSchema } from './ontology-vocabulary.js';
 
 const ids = z.array(z.string());

@@ -7,7 +7,7 @@ import {
   OntologySearchInputSchema,
   OntologyTraverseInputSchema,
   OntologyUpsertInputSchema,
-} from './ontology.js';
+} from './ontology-inputs.js';
 
 const upsert = (input: object) => OntologyUpsertInputSchema.safeParse(input);
 const entity = (fields: object) =>

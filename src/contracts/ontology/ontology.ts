@@ -1,167 +1,121 @@
-import { z } from 'zod';
-import { text, trimmedText } from '../text.js';
+import { type Family, LONG_WAIT_MS } from '../operation.js';
 import {
-  EntityKindDefinitionSchema,
-  KindIdSchema,
-  OntologyDomainSchema,
-  PredicateDefinitionSchema,
-  PredicateIdSchema,
-} from './ontology-vocabulary.js';
+  OntologyCandidatesInputSchema,
+  OntologyObserveInputSchema,
+  OntologyResolveInputSchema,
+  OntologySchemaInputSchema,
+  OntologySearchInputSchema,
+  OntologyTraverseInputSchema,
+  OntologyUpsertInputSchema,
+} from './ontology-inputs.js';
+import {
+  CandidatePageSchema,
+  ObservationReceiptSchema,
+  ResolutionSchema,
+  SchemaDescriptionSchema,
+  SearchPageSchema,
+  TraversalSchema,
+  UpsertReceiptSchema,
+} from './ontology-records.js';
 
-// Models write most of these records and like to add fields of their own. Except for a candidates request, such
-// fields are dropped, not refused.
+const common = {
+  agents: 'allowed',
+  shows: 'knowledge',
+  errors: ['INVALID_REQUEST', 'AGENT_PROTECTED', 'AGENT_CONFLICT', 'AGENT_NOT_FOUND'],
+  patience: LONG_WAIT_MS, // one after the other, each waits three seconds for a file that another program holds
+} as const;
 
-const time = z.iso.datetime();
-
-export const IdentifierSchema = trimmedText(1, 128).regex(
-  /^[A-Za-z0-9_.:/-]+$/,
-  "Identifiers may contain only letters, digits, '_', '.', ':', '/', and '-'.",
-);
-
-/** The name of an entity in another system. */
-export const OntologyAliasSchema = z.object({
-  namespace: trimmedText(1, 64).regex(
-    /^[a-z0-9_.-]+$/,
-    'Alias namespace must be lowercase alphanumeric/underscore/dot/dash.',
-  ),
-  value: trimmedText(1, 256),
-});
-export type OntologyAliasSchema = z.output<typeof OntologyAliasSchema>;
-
-export const OntologyProvenanceSchema = z.object({
-  source: trimmedText(1, 128),
-  quote: trimmedText(1, 1_000).optional(),
-  executionId: trimmedText(1, 128).optional(),
-});
-export type OntologyProvenanceSchema = z.output<typeof OntologyProvenanceSchema>;
-
-export const AttributesSchema = z
-  .record(z.string(), z.union([z.string(), z.number(), z.boolean(), z.null(), z.array(z.string())]))
-  .default({});
-export type AttributesSchema = z.output<typeof AttributesSchema>;
-
-export const SeveritySchema = z.enum(['info', 'warn', 'critical']);
-export type SeveritySchema = z.output<typeof SeveritySchema>;
-
-export const OntologySchemaInputSchema = z.discriminatedUnion('action', [
-  z.object({ action: z.literal('inspect'), domain: OntologyDomainSchema.optional() }),
-  z.object({
-    action: z.literal('register'),
-    entityKinds: z.array(EntityKindDefinitionSchema).max(16).default([]),
-    predicates: z.array(PredicateDefinitionSchema).max(16).default([]),
-  }),
-]);
-export type OntologySchemaInputSchema = z.output<typeof OntologySchemaInputSchema>;
-
-export const OntologyResolveInputSchema = z
-  .object({
-    id: IdentifierSchema.optional(),
-    alias: OntologyAliasSchema.optional(),
-    query: trimmedText(1, 256).optional(),
-  })
-  .refine(({ id, alias, query }) => id ?? alias ?? query, 'Provide at least one of id, alias, or query.');
-export type OntologyResolveInputSchema = z.output<typeof OntologyResolveInputSchema>;
-
-export const OntologyEntityUpsertSchema = z.object({
-  id: IdentifierSchema,
-  kind: KindIdSchema,
-  name: trimmedText(1, 256),
-  status: trimmedText(1, 64).default('active'),
-  summary: trimmedText(0, 2_000).optional(),
-  attributes: AttributesSchema,
-  aliases: z.array(OntologyAliasSchema).max(32).default([]),
-  provenance: OntologyProvenanceSchema.optional(),
-});
-export type OntologyEntityUpsertSchema = z.output<typeof OntologyEntityUpsertSchema>;
-
-export const OntologyRelationUpsertSchema = z.object({
-  fromId: IdentifierSchema,
-  predicate: PredicateIdSchema,
-  toId: IdentifierSchema,
-  attributes: AttributesSchema,
-  validFrom: time
-    .optional()
-    .describe('Source-supported effective time, not import time. Required when timeBasis is source.'),
-  timeBasis: z
-    .enum(['source', 'recorded', 'unknown'])
-    .optional()
-    .describe(
-      'source: validFrom is supported by evidence; recorded: only known from import onward; unknown: effective date is unknown and historical validity is not asserted. Omission preserves legacy recorded-time behavior.',
-    ),
-  validTo: time.nullable().optional(),
-  replaceActiveSamePredicate: z.boolean().default(false),
-  provenance: OntologyProvenanceSchema,
-});
-export type OntologyRelationUpsertSchema = z.output<typeof OntologyRelationUpsertSchema>;
-
-export const OntologyUpsertInputSchema = z
-  .object({
-    entities: z.array(OntologyEntityUpsertSchema).max(50).default([]),
-    relations: z.array(OntologyRelationUpsertSchema).max(100).default([]),
-  })
-  .refine(
-    ({ entities, relations }) => entities.length + relations.length > 0,
-    'Upsert requires at least one entity or relation.',
-  );
-export type OntologyUpsertInputSchema = z.output<typeof OntologyUpsertInputSchema>;
-
-export const OntologyObserveInputSchema = z
-  .object({
-    entityId: IdentifierSchema.optional(),
-    alias: OntologyAliasSchema.optional(),
-    sourceEventId: trimmedText(1, 256)
-      .optional()
-      .describe(
-        'Stable source event identity for retry-safe ingestion. Reuse only for the same immutable observation; corrected facts require a distinct event ID.',
-      ),
-    eventType: trimmedText(1, 64).regex(/^[a-z0-9_.:-]+$/),
-    severity: SeveritySchema.default('info'),
-    observedAt: time.optional(),
-    summary: trimmedText(1, 1_000),
-    payload: AttributesSchema,
-    provenance: OntologyProvenanceSchema,
-  })
-  .refine(({ entityId, alias }) => entityId ?? alias, 'Provide either entityId or alias for observation target.');
-export type OntologyObserveInputSchema = z.output<typeof OntologyObserveInputSchema>;
-
-export const OntologyTraverseInputSchema = z
-  .object({
-    startEntityId: IdentifierSchema.optional(),
-    startAlias: OntologyAliasSchema.optional(),
-    direction: z.enum(['outbound', 'inbound', 'both']).default('both'),
-    predicates: z.array(PredicateIdSchema).max(32).optional(),
-    maxDepth: z.int().min(1).max(5).default(3),
-    asOf: time.optional(),
-    includeExpiredRelations: z.boolean().default(false),
-    includeObservations: z.boolean().default(true),
-    observationLimitPerEntity: z.int().min(1).max(20).default(5),
-    includeKnowledge: z.boolean().default(true),
-  })
-  .refine(
-    ({ startEntityId, startAlias }) => startEntityId ?? startAlias,
-    'Provide either startEntityId or startAlias.',
-  );
-export type OntologyTraverseInputSchema = z.output<typeof OntologyTraverseInputSchema>;
-
-export const OntologySearchInputSchema = z.object({
-  query: trimmedText(0, 256).optional(),
-  kinds: z.array(KindIdSchema).max(16).optional(),
-  domain: OntologyDomainSchema.optional(),
-  namespace: trimmedText(1, 64).optional(),
-  severity: SeveritySchema.optional(),
-  includeSupersededKnowledge: z.boolean().default(false),
-  limit: z.int().min(1).max(50).default(20),
-  offset: z.int().min(0).default(0),
-});
-export type OntologySearchInputSchema = z.output<typeof OntologySearchInputSchema>;
-
-export const OntologyCandidatesInputSchema = z.strictObject({
-  request: text(1, 512),
-  /** The revision of the ranked catalogue, a full stop and the offset of the next page. */
-  cursor: z
-    .string()
-    .regex(/^[0-9a-f]{16}\.(0|[1-9]\d{0,15})$/, { abort: true })
-    .refine((cursor) => Number.isSafeInteger(Number(cursor.slice(17))), 'Cursor offset must be a safe integer')
-    .optional(),
-});
-export type OntologyCandidatesInputSchema = z.output<typeof OntologyCandidatesInputSchema>;
+export const ontology = {
+  'ontology.schema': {
+    ...common,
+    summary:
+      "Inspect registered ontology entity kinds and predicates (action: 'inspect', allowed for ontologyAccess 'read' or 'read-write') or register custom schemas (action: 'register', requires 'read-write').",
+    mutation: false,
+    input: OntologySchemaInputSchema,
+    reply: SchemaDescriptionSchema,
+    constraints: [
+      "action 'inspect' is available when ontologyAccess is 'read' or 'read-write'; action 'register' requires ontologyAccess 'read-write'. Built-in core entity kinds and predicates cannot be overwritten.",
+    ],
+    examples: [`ruruvevev call ontology.schema '{"action":"inspect","domain":"site-diagnostics"}'`],
+  },
+  'ontology.resolve': {
+    ...common,
+    summary:
+      'Resolve a cross-system alias (such as an IP, MAC, device ID, part SKU, PO number or work order) or entity ID to its canonical ontology entity and all bound aliases.',
+    mutation: false,
+    input: OntologyResolveInputSchema,
+    reply: ResolutionSchema,
+    constraints: [
+      "Requires ontologyAccess 'read' or 'read-write'. Supply id, alias {namespace, value} or query. Returns the canonical entity and all cross-system aliases.",
+    ],
+    examples: [`ruruvevev call ontology.resolve '{"alias":{"namespace":"syslog.ip","value":"192.168.10.25"}}'`],
+  },
+  'ontology.upsert': {
+    ...common,
+    summary:
+      "Upsert ontology entities with cross-system aliases and bi-temporal relations. Requires ontologyAccess 'read-write'. Enforces required attributes, endpoint kind constraints, alias uniqueness and secret rejection.",
+    mutation: true,
+    changes: 'own',
+    input: OntologyUpsertInputSchema,
+    reply: UpsertReceiptSchema,
+    constraints: [
+      "Requires ontologyAccess 'read-write'. Validates requiredAttributes for the entity kind and allowedFromKinds/allowedToKinds for each predicate. Rejects conflicting aliases across distinct entities and rejects secret/credential values. Historical relations should supply source-supported validFrom and timeBasis source. Unknown effective dates use timeBasis unknown without validFrom; omitted dates are recorded-time only. Agent execution IDs are stamped by the runtime.",
+    ],
+    examples: [
+      `ruruvevev call ontology.upsert '{"entities":[{"id":"device:sw-core-01","kind":"device","name":"Core Switch 01","attributes":{"role":"core-switch"},"aliases":[{"namespace":"syslog.ip","value":"192.168.10.25"}]}]}'`,
+    ],
+  },
+  'ontology.observe': {
+    ...common,
+    summary:
+      "Record a timestamped observation, incident event or hypothesis finding on an entity (by entityId or alias) with provenance. Requires ontologyAccess 'read-write'.",
+    mutation: true,
+    changes: 'own',
+    input: OntologyObserveInputSchema,
+    reply: ObservationReceiptSchema,
+    constraints: [
+      "Requires ontologyAccess 'read-write'. Supply entityId or alias {namespace, value}, eventType, severity, summary and provenance {source, quote}. Rejects secret/credential values. Optional sourceEventId makes immutable source events retry-safe; reusing it with different content is rejected. Agent execution attribution is runtime-owned.",
+    ],
+    examples: [
+      `ruruvevev call ontology.observe '{"alias":{"namespace":"syslog.ip","value":"192.168.10.25"},"eventType":"port.link_down","severity":"critical","summary":"Uplink Gi1/0/24 flapped down","provenance":{"source":"syslog","quote":"LINK-3-UPDOWN Gi1/0/24 down"}}'`,
+    ],
+  },
+  'ontology.traverse': {
+    ...common,
+    summary:
+      'Expand a multi-hop subgraph around a start entity or alias across site-diagnostics, flow and knowledge-base domains, returning nodes, active/historical edges, observations and non-superseded applicableKnowledge.',
+    mutation: false,
+    input: OntologyTraverseInputSchema,
+    reply: TraversalSchema,
+    constraints: [
+      "Requires ontologyAccess 'read' or 'read-write'. Expands up to maxDepth (1-5) hops from startEntityId or startAlias. asOf bounds observations before applying the per-entity limit and filters relation validity (inclusive start, exclusive end). It is not a historical snapshot of mutable entity attributes. coverage.compacted indicates details or rows were omitted for the byte budget; totals describe the collected subgraph, not the whole database. Never infer absence from a compacted result. Resolve individual entities or narrow traversal for details. Automatically attaches recent observations and active applicableKnowledge (excluding SOPs/Decisions retired via SUPERSEDES).",
+    ],
+    examples: [
+      `ruruvevev call ontology.traverse '{"startAlias":{"namespace":"erp.po_no","value":"PO-9981"},"direction":"both","maxDepth":3}'`,
+    ],
+  },
+  'ontology.candidates': {
+    ...common,
+    summary:
+      'Page through ranked ontology candidates when the current batch lacks evidence. Pass nextInput unchanged to continue.',
+    mutation: false,
+    input: OntologyCandidatesInputSchema,
+    reply: CandidatePageSchema,
+    constraints: [
+      'Requires ontology read access. Pages contain up to 12 ranked entries from the complete local active-entity catalog; total counts that catalog, and nextInput is null only after its final page. Follow nextInput until the answer is verified or the catalog is exhausted. Broaden with ontology.search if needed.',
+    ],
+    examples: [`ruruvevev call ontology.candidates '{"request":"Which controller handles duplicate scans?"}'`],
+  },
+  'ontology.search': {
+    ...common,
+    summary:
+      'Search ontology entities, cross-system aliases and knowledge base records by query, domain, kind, namespace or observation severity.',
+    mutation: false,
+    input: OntologySearchInputSchema,
+    reply: SearchPageSchema,
+    constraints: [
+      "Requires ontologyAccess 'read' or 'read-write'. Supports filtering by query, domain, kinds, alias namespace and observation severity with bounded pagination.",
+    ],
+    examples: [`ruruvevev call ontology.search '{"domain":"knowledge-base","query":"SFP"}'`],
+  },
+} as const satisfies Family;

@@ -1,6 +1,6 @@
+import { hasRepeats } from '../identifiers.js';
 import { type ChartProps, isLegacyChart } from './elements/chart.js';
 import type { DataTableProps } from './elements/table.js';
-import { hasRepeated } from './issue.js';
 
 type Table = Pick<DataTableProps, 'columns' | 'rows'>;
 type Values = DataTableProps['rows'][number]['values'];
@@ -11,7 +11,7 @@ export function* validateChartData(chart: ChartProps, table: Table): Iterable<st
   const { category, series = [], stacked, ohlc } = chart;
   const categories = table.rows.map(({ values }) => values[category]);
   const isName = (value: unknown) => typeof value === 'number' || (typeof value === 'string' && value !== '');
-  if (hasRepeated(categories) || !categories.every(isName)) {
+  if (hasRepeats(categories) || !categories.every(isName)) {
     yield 'Series/candlestick categories must be unique nonempty strings or numbers in source order.';
   }
 
@@ -30,7 +30,7 @@ function* ohlcFaults(ohlc: NonNullable<ChartProps['ohlc']>, table: Table): Itera
   const { open, high, low, close, volume, volumeLabel } = ohlc;
   const prices = [open, high, low, close];
   for (const key of prices) yield* columnFaults(table, key);
-  if (hasRepeated(prices)) yield 'OHLC columns must be distinct.';
+  if (hasRepeats(prices)) yield 'OHLC columns must be distinct.';
   const isOutOfOrder = ({ values }: { values: Values }) => {
     const [first, last] = [numberIn(values, open), numberIn(values, close)];
     return numberIn(values, low) > Math.min(first, last) || numberIn(values, high) < Math.max(first, last);

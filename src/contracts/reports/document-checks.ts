@@ -1,7 +1,8 @@
+import { hasRepeats } from '../identifiers.js';
 import { validateChartData } from './chart-data.js';
 import type { ReportElement } from './elements/element.js';
 import type { DataTableProps } from './elements/table.js';
-import { hasRepeated, issue } from './issue.js';
+import { issue } from './issue.js';
 
 export const MAX_REPORT_IMAGES = 12;
 const MAX_ELEMENTS = 120;
@@ -58,7 +59,7 @@ function* tableIssues(key: string, { id, columns, rows }: DataTableProps): Issue
   }
   const names = new Set(columns.map((column) => column.key));
   if (names.size < columns.length) yield issue('Table columns must be unique.');
-  if (hasRepeated(rows.map((row) => row.id))) yield issue('Table row IDs must be unique.');
+  if (hasRepeats(rows.map((row) => row.id))) yield issue('Table row IDs must be unique.');
   for (const { values } of rows) {
     const written = Object.keys(values);
     if (written.length !== names.size || !written.every((name) => names.has(name))) {
@@ -78,7 +79,7 @@ function* bindingIssues(key: string, element: Bound, { elements }: Spec): Issues
   const isColumn = (name: string) => table.columns.some((column) => column.key === name);
   if (element.type === 'Filter') {
     const { fields } = element.props;
-    if (hasRepeated(fields) || !fields.every(isColumn)) yield issue('Filter fields must be unique table columns.');
+    if (hasRepeats(fields) || !fields.every(isColumn)) yield issue('Filter fields must be unique table columns.');
   }
   if (element.type === 'Chart') {
     const { category, aggregate, value = '' } = element.props;

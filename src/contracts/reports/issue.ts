@@ -1,4 +1,2 @@
 /** For zod. Given as a mere text, it would keep the checks of the whole document from running. */
 export const issue = (message: string, ...path: string[]) => ({ code: 'custom' as const, message, path });
-
-export const hasRepeated = (values: readonly unknown[]): boolean => new Set(values).size < values.length;

@@ -57,13 +57,13 @@ async function inspecting({ traces = ['{}'], goesOn = false } = {}) {
 
 test('every section is read whole, however long it is and whatever stands in it', async () => {
   const long = JSON.stringify('"🌹\n'.repeat(10_000));
-  const { read, folder } = await inspecting({ traces: ['{"model":"lab"}', long] });
+  const { read } = await inspecting({ traces: ['{"model":"lab"}', long] });
   const find = vi.spyOn(ExecutionRecords.prototype, 'find');
   const record = await read('record');
   expect(record.pages).toBeGreaterThan(3);
   expect(find.mock.calls.length).toBeLessThan(3); // only the first page costs a look at the record
+  expect(record.content).toEqual(await find.mock.results[0]?.value);
   find.mockRestore();
-  expect(record.content).toEqual(JSON.parse(await readFile(join(folder, 'record.json'), 'utf8')));
   expect((await read('snapshot')).content).toMatchObject({ prompt: 'Roses?', context: { id: agentId } });
   expect(await read('pricing')).toEqual({ pages: 1, content: [] });
   expect((await read('trace', 1)).content).toMatchObject({ kind: 'request', data: long });

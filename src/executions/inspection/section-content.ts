@@ -2,7 +2,7 @@ import type { ExecutionRecordSchema } from '../../contracts/executions/execution
 import type { ExecutionInspectSchema } from '../../contracts/executions/inspection.js';
 import { Refusal } from '../../contracts/operation.js';
 import { type AgentFolder, EXECUTIONS } from '../../formats/execution-files.js';
-import { MAX_SNAPSHOT_BYTES, readSnapshot } from '../../formats/execution-snapshot.js';
+import { readSnapshot, snapshotText } from '../../formats/execution-snapshot.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
 import { MAX_PRICING_HISTORY_BYTES } from '../pricing/saved-prices.js';
@@ -21,7 +21,7 @@ export async function sectionContent(
       return JSON.stringify(record);
     case 'snapshot':
       return (
-        (await stored('snapshot.json', MAX_SNAPSHOT_BYTES)) ??
+        (await snapshotText(agent.directory, id)) ??
         missing('Execution snapshot was not committed before interruption.')
       );
     case 'pricing':

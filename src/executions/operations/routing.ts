@@ -7,10 +7,14 @@ import type { RoutingCandidate } from '../routing/agent-routing.js';
 import { createRouting, type RoutingServices } from '../routing/create-routing.js';
 
 export function routingHandlers(services: RoutingServices) {
-  const { candidates, decisions, handoffs } = createRouting(services);
+  const { destinations, described, decisions, handoffs } = createRouting(services);
   return serve(family, {
     'agents.specialists': async (page) => {
-      const { items, ...end } = listPage(await candidates(), page, shownCandidate);
+      const all = await destinations();
+      const candidates = await described(all.slice(page.offset, page.offset + page.limit));
+      // Those after them are only counted.
+      const rows = [...all.slice(0, page.offset), ...candidates, ...all.slice(page.offset + page.limit)];
+      const { items, ...end } = listPage(rows, page, shownCandidate);
       return { specialists: items, ...end };
     },
     'agents.route': async ({ context }, _refuse, { agent }) => {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { UsageSchema } from '../../contracts/executions/analysis.js';
 import { AgentRuntime } from '../agent-runtime.js';
 import type { Execution } from '../execution.js';
-import type { WorkerHandle } from '../worker-handle.js';
+import type { WorkerHandle } from '../workers/worker-handle.js';
 
 const LIMIT_MS = 90_000;
 

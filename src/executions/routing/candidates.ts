@@ -16,18 +16,29 @@ export async function presentAgents({ agents, marks }: CandidateServices): Promi
 }
 
 /** To whom a conversation can be handed. */
-export async function handoffCandidates(services: CandidateServices): Promise<RoutingCandidate[]> {
+export type Destination = Omit<RoutingCandidate, 'capability'>;
+
+export async function destinations(services: CandidateServices): Promise<Destination[]> {
   const present = await presentAgents(services);
-  return Promise.all(
-    present
-      .filter(({ id }) => id !== 'dar-idovad')
-      .map(async ({ id, name, purpose, defaultTask: when }) => {
-        const capability = await services.capabilities.read(id).catch(() => unknownCapability(purpose));
-        const kind = id === 'create-agent' ? ('create' as const) : ('agent' as const);
-        return { id, name, kind, purpose, when, capability: shownCapability(capability) };
-      }),
-  );
+  return present
+    .filter(({ id }) => id !== 'dar-idovad')
+    .map(({ id, name, purpose, defaultTask: when }) => {
+      const kind = id === 'create-agent' ? ('create' as const) : ('agent' as const);
+      return { id, name, kind, purpose, when };
+    });
 }
+
+/** The same with what each can do, for which its files are read: ask about those alone that somebody will see. */
+export const withCapabilities = (
+  { capabilities }: Pick<CandidateServices, 'capabilities'>,
+  agents: readonly Destination[],
+): Promise<RoutingCandidate[]> =>
+  Promise.all(
+    agents.map(async (agent) => {
+      const capability = await capabilities.read(agent.id).catch(() => unknownCapability(agent.purpose));
+      return { ...agent, capability: shownCapability(capability) };
+    }),
+  );
 
 const unknownCapability = (purpose: string): Capability => ({
   status: 'configured',

@@ -4,7 +4,7 @@ import type { AgentRuntime } from '../agent-runtime.js';
 import type { StartServices } from '../start/demand.js';
 import { startExecution } from '../start/start-execution.js';
 import { type AccountDataServices, mayShowAccountData } from './account-data.js';
-import { handoffCandidates } from './candidates.js';
+import { type Destination, destinations, withCapabilities } from './candidates.js';
 import { Handoffs } from './handoffs.js';
 import { RouteDecisions } from './route-decisions.js';
 
@@ -18,20 +18,21 @@ export type RoutingServices = StartServices &
 
 export function createRouting(services: RoutingServices) {
   const { runtime, sessions, store, kivo } = services;
-  const candidates = () => handoffCandidates(services);
+  const present = () => destinations(services);
+  const described = (agents: readonly Destination[]) => withCapabilities(services, agents);
   const permitted = gatedKivo(kivo, () => store.get().kivo.routing);
   const decisions = new RouteDecisions(permitted, {
     request: (executionId) => runtime.routingPrompt(executionId),
     hasAccountData: (executionId) => mayShowAccountData(services, executionId),
-    candidates,
+    candidates: async () => described(await present()),
   });
   const handoffs = new Handoffs({
     runtime,
     decisions,
     sessions,
-    candidates,
+    destinations: present,
     workspace: () => store.workspace(),
     start: (request, call) => startExecution({ services, request, call }),
   });
-  return { candidates, decisions, handoffs };
+  return { destinations: present, described, decisions, handoffs };
 }

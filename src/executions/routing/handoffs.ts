@@ -6,7 +6,7 @@ import { Refusal } from '../../contracts/operation.js';
 import type { AgentRuntime } from '../agent-runtime.js';
 import { requestIn } from '../handoff.js';
 import { liveOutcome } from '../start/live-outcome.js';
-import type { RoutingCandidate } from './agent-routing.js';
+import type { Destination } from './candidates.js';
 import type { RouteDecisions } from './route-decisions.js';
 
 export interface HandoffServices {
@@ -16,7 +16,7 @@ export interface HandoffServices {
   >;
   readonly decisions: Pick<RouteDecisions, 'of'>;
   readonly workspace: () => string;
-  readonly candidates: () => Promise<readonly RoutingCandidate[]>;
+  readonly destinations: () => Promise<readonly Destination[]>;
   readonly sessions: { current(agentId: string): Promise<string | null> };
   readonly start: (request: ExecutionStartSchema, call: Call) => Promise<ExecutionOutcomeSchema>;
 }
@@ -30,10 +30,10 @@ export class Handoffs {
 
   /** A destination that the chooser is sure of counts more than the one that the assistant has named. */
   async request(executionId: string, { targetId, context }: HandoffRequestSchema): Promise<HandoffReplySchema> {
-    const { runtime, decisions, candidates } = this.services;
+    const { runtime, decisions, destinations } = this.services;
     const decision = await decisions.of(executionId, context);
     const destination = decision.source === 'kivo' ? decision.targetId : targetId;
-    const target = (await candidates()).find(({ id }) => id === destination);
+    const target = (await destinations()).find(({ id }) => id === destination);
     if (!target) {
       const detail = 'Choose an available destination from agents.specialists; the request was not sent.';
       throw new Refusal('AGENT_NOT_FOUND', detail, ['targetId']);

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { deviceFields } from '../../contracts/network/device-fields.js';
 import type { SnapshotListSchema, snapshotBatch } from '../../contracts/network/device-records.js';
 import type { SnapshotInput } from '../../contracts/network/device-snapshots.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { sha256 } from '../../kernel/json.js';
 import { refused } from '../refusal.js';
 import { placeIn, plainCursor } from './cursors.js';

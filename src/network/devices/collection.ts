@@ -1,5 +1,7 @@
 import type { VopraAdapter } from '../../connections/service.js';
 import { deviceFields } from '../../contracts/network/device-fields.js';
+import { Ending } from '../../kernel/ending.js';
+import { CollectionError } from '../collecting/collection-error.js';
 import { collectionText } from '../collecting/collection-text.js';
 import { requireSameSession, signedInSession } from '../collecting/vopra-session.js';
 import type { DeviceHistory } from './device-history.js';
@@ -12,13 +14,9 @@ const CANCELLED = 'Collection cancelled.';
 const TOO_LONG = 'Collection cancelled or exceeded two minutes.';
 const FAILED = 'Device collection failed; check VOPRA availability and collect again with a new key.';
 
-/** How messages begin that hold no path and nothing that a server has said. */
-const ownWords =
-  /^(torvek |Inventory |Invalid |Expected |Device identity|Unrecognized torvek|Incomplete torvek|Sign in |VOPRA session|Collection )/;
-
 /** One acquisition of the inventory, from its first command until its batch has ended. */
 export class Collection {
-  readonly #stop = new AbortController();
+  readonly #ending = new Ending({ timeoutMs: LIMIT_MS, late: new CollectionError(TOO_LONG) });
   /** Never rejects: the batch says what went wrong. */
   readonly ended: Promise<void>;
 
@@ -28,27 +26,26 @@ export class Collection {
     readonly workspace: string,
     readonly id: string,
   ) {
-    this.ended = this.#run(this.#stop.signal);
+    this.ended = this.#run(this.#ending.signal);
   }
 
   cancel(): Promise<void> {
-    this.#stop.abort(new Error(CANCELLED));
+    this.#ending.end(new CollectionError(CANCELLED));
     return this.ended;
   }
 
   async #run(signal: AbortSignal): Promise<void> {
-    const limit = setTimeout(() => this.#stop.abort(new Error(TOO_LONG)), LIMIT_MS).unref();
     try {
       await this.#acquire(signal);
     } catch (error) {
-      const { message } = (signal.aborted ? signal.reason : error) as Error;
+      const reason = signal.aborted ? signal.reason : error;
       if (!signal.aborted) console.error(`The device collection ${this.id} failed:`, error);
-      const words = ownWords.test(message) ? message : FAILED;
+      const words = reason instanceof CollectionError ? reason.message : FAILED;
       await this.history
         .ask(this.workspace, 'fail', this.id, signal.aborted ? 'cancelled' : 'failed', words)
         .catch((reason) => console.error(`The end of the device collection ${this.id} could not be noted:`, reason));
     } finally {
-      clearTimeout(limit);
+      this.#ending.release();
     }
   }
 

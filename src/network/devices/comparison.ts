@@ -1,11 +1,12 @@
 import type { DeviceField } from '../../contracts/network/device-fields.js';
 import type { SnapshotComparisonSchema } from '../../contracts/network/device-records.js';
 import type { SnapshotInput } from '../../contracts/network/device-snapshots.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { sha256 } from '../../kernel/json.js';
+import { checkedCursor } from '../cursor.js';
 import { refused } from '../refusal.js';
 import { complete } from './batches.js';
-import { checkedCursor, checkedPlaceIn } from './cursors.js';
+import { checkedPlaceIn } from './cursors.js';
 import { stateOf } from './inventory.js';
 import { savedValue } from './question.js';
 

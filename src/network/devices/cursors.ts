@@ -1,9 +1,7 @@
-import { sha256 } from '../../kernel/json.js';
-import { decodeCursor, encodeCursor } from '../cursor.js';
+import { checkedPlace, decodeCursor, encodeCursor } from '../cursor.js';
 import { refused } from '../refusal.js';
 
-// `scope` is a digest of the request to which a cursor belongs.
-
+/** `scope` is a digest of the request to which the cursor belongs. */
 export const plainCursor = (scope: string, after: string | number): string => encodeCursor({ scope, after });
 
 /** Undefined for the first page. */
@@ -14,17 +12,11 @@ export function placeIn(cursor: string | undefined, scope: string): string | num
   throw refused('Cursor does not match this query.');
 }
 
-const checksumOf = (scope: string, after: string): string => sha256(JSON.stringify([scope, after])).slice(0, 16);
-
-/** Shows whether a model has copied it with a mistake. */
-export const checkedCursor = (scope: string, after: string): string =>
-  encodeCursor({ scope, after, checksum: checksumOf(scope, after) });
-
 /** The empty text, which comes before all others, for the first page. */
 export function checkedPlaceIn(cursor: string | undefined, scope: string): string {
   if (cursor === undefined) return '';
-  const { scope: own, after, checksum } = decodeCursor(cursor) ?? {};
-  if (own === scope && typeof after === 'string' && checksum === checksumOf(scope, after)) return after;
+  const after = checkedPlace(cursor, scope);
+  if (typeof after === 'string') return after;
   throw refused(
     'Cursor is invalid or does not match this query. Copy nextCursor exactly, or restart without a cursor.',
   );

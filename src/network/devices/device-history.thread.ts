@@ -1,6 +1,6 @@
 import type { SnapshotInput } from '../../contracts/network/device-snapshots.js';
-import { keepDatabase } from '../../kernel/kept-database.js';
-import { threadWork } from '../../kernel/thread-work.js';
+import { keepDatabase } from '../../kernel/database/kept-database.js';
+import { threadWork } from '../../kernel/threads/thread-work.js';
 import * as batches from './batches.js';
 import { compare } from './comparison.js';
 import { devicesIn } from './inventory.js';

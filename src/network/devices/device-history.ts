@@ -1,8 +1,9 @@
 import { join } from 'node:path';
-import { LastingThread } from '../../kernel/lasting-thread.js';
 import { programFile } from '../../kernel/program-file.js';
-import { ThreadError } from '../../kernel/thread.js';
-import { processOf } from '../../kernel/work-process.js';
+import { LastingThread } from '../../kernel/threads/lasting-thread.js';
+import { ThreadError } from '../../kernel/threads/thread.js';
+import { processOf } from '../../kernel/threads/work-process.js';
+import { CollectionError } from '../collecting/collection-error.js';
 import { refused } from '../refusal.js';
 import type { work } from './device-history.thread.js';
 
@@ -59,7 +60,7 @@ export class DeviceHistory {
       const reason = hasEnded
         ? 'Inventory persistence process stopped.'
         : 'Inventory validation or database commit failed; no complete snapshot was published.';
-      throw new Error(reason, { cause });
+      throw new CollectionError(reason, { cause });
     }
   }
 

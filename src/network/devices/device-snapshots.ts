@@ -8,6 +8,7 @@ import type {
   snapshotBatch,
 } from '../../contracts/network/device-records.js';
 import type { SnapshotInput } from '../../contracts/network/device-snapshots.js';
+import { eitherSignal } from '../../kernel/ending.js';
 import { refused } from '../refusal.js';
 import { Collection } from './collection.js';
 import { DeviceHistory } from './device-history.js';
@@ -109,7 +110,7 @@ export class DeviceSnapshots {
     const question = new AbortController();
     this.#questions.add(question);
     try {
-      return await ask(caller ? AbortSignal.any([question.signal, caller]) : question.signal);
+      return await ask(eitherSignal(question.signal, caller));
     } finally {
       this.#questions.delete(question);
     }

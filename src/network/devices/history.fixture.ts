@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { type SnapshotInput, snapshotInputs } from '../../contracts/network/device-snapshots.js';
-import { type Database, openDatabase } from '../../kernel/database.js';
+import { openDatabase } from '../../kernel/database/database.js';
 import { finish, source, start } from './batches.js';
 import { devicesIn } from './inventory.js';
 import { steps } from './schema.js';
@@ -41,5 +41,3 @@ export function pagesOf<Page extends { nextCursor: string | null }>(read: (curso
     pages.push(read(next));
   return pages;
 }
-
-export type { Database };

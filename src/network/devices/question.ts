@@ -1,12 +1,13 @@
 import type { DeviceField } from '../../contracts/network/device-fields.js';
 import type { onlineState, SnapshotAnswerSchema } from '../../contracts/network/device-records.js';
 import type { SnapshotInput } from '../../contracts/network/device-snapshots.js';
-import type { Database } from '../../kernel/database.js';
+import { jsonBytes } from '../../contracts/request.js';
+import type { Database } from '../../kernel/database/database.js';
 import { sha256 } from '../../kernel/json.js';
+import { checkedCursor } from '../cursor.js';
 import { refused } from '../refusal.js';
 import { complete } from './batches.js';
-import { checkedCursor, checkedPlaceIn } from './cursors.js';
-import { project } from './projection.js';
+import { checkedPlaceIn } from './cursors.js';
 
 type Question = SnapshotInput<'devices.snapshots.query'>;
 
@@ -97,4 +98,20 @@ function groupPage(database: Database, question: Question, after: string) {
     .slice(0, PAGE)
     .map(({ record, ...group }) => ({ ...project(record, question.groupBy), ...group }));
   return { groups, items: [], next: rows.length > PAGE ? `${offset + PAGE}` : undefined };
+}
+
+const MAX_VALUE_BYTES = 80;
+
+/** These fields of a saved record. Long values are named, not cut: a part could be taken for the whole. */
+function project(recordJson: string, fields: readonly DeviceField[]) {
+  const record: Partial<Record<DeviceField, string>> = JSON.parse(recordJson);
+  const values: Record<string, string> = {};
+  const omittedFields: string[] = [];
+  for (const field of fields) {
+    const value = record[field];
+    if (value === undefined) continue;
+    if (jsonBytes(value) <= MAX_VALUE_BYTES) values[field] = value;
+    else omittedFields.push(field);
+  }
+  return { values, omittedFields };
 }

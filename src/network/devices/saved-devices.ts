@@ -4,7 +4,7 @@ import type {
   SnapshotDevicesSchema,
 } from '../../contracts/network/device-records.js';
 import type { SnapshotInput } from '../../contracts/network/device-snapshots.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { sha256 } from '../../kernel/json.js';
 import { refused } from '../refusal.js';
 import { complete } from './batches.js';

@@ -1,4 +1,4 @@
-import type { SchemaStep } from '../../kernel/database.js';
+import type { SchemaStep } from '../../kernel/database/database.js';
 
 /** Files of earlier versions of the application are brought forward, so no step changes once it is out. */
 export const steps: readonly SchemaStep[] = [

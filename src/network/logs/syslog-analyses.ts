@@ -10,7 +10,7 @@ import type { SyslogReuseReply } from '../../contracts/network/syslog-save.js';
 import { refused } from '../refusal.js';
 import type { LogInput } from './analysis/analyse.js';
 import { catalogVersion } from './catalogue/workspace-rule.js';
-import { collectSyslog } from './collecting/collect-syslog.js';
+import { collectSyslog } from './collect-syslog.js';
 import type { CollectionReuse } from './history/receipts.js';
 import type { Reviews } from './history/reviews.js';
 import type { Run, RunKeeper } from './run/run-keeper.js';
@@ -18,8 +18,6 @@ import type { WorkspaceCatalogue } from './workspace-catalogue.js';
 import { readWorkspaceLog, type WorkspaceLog } from './workspace-log.js';
 
 type Collected = SyslogAnalysisReply & { readonly collection: SyslogCollectionSchema };
-
-const COLLECTION_MS = 120_000;
 
 /** Makes the runs that people and agents review. Each method expects to be the only one at work. */
 export class SyslogAnalyses {
@@ -40,9 +38,8 @@ export class SyslogAnalyses {
     workspace: string,
     input: SyslogCollectSchema,
     vopra: VopraAdapter,
-    stopping: AbortSignal,
+    signal: AbortSignal,
   ): Promise<Collected | SyslogReuseReply> {
-    const signal = AbortSignal.any([stopping, AbortSignal.timeout(COLLECTION_MS)]);
     const root = await realpath(workspace);
     const { text, collection } = await collectSyslog(vopra, input, signal);
     const version = catalogVersion(await this.catalogue.activeRules(root));

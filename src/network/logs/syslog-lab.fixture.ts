@@ -10,7 +10,7 @@ import { WorkspaceGraph } from '../../ontology/workspace-graph.js';
 import { SyslogService } from './syslog-service.js';
 
 /** A switch's port that goes down and up, a sign-in, what no rule knows, and a severe line among them. */
-export const sampleLog = [
+const sampleLog = [
   '<134>Jan  2 03:04:05 root-1 devicePolling[812]: Devices offline: 02-00-00-00-00-01',
   '<189>Jan  2 03:04:07 root-1 syslogd: [sw-1] [2026-01-02T03:04:06+08:00] Link Status: Port8 link is down.',
   '<189>Jan  2 03:04:08 root-1 syslogd: [sw-1] [2026-01-02T03:04:36+08:00] Link Status: Port8 link is up, duplex=Full, speed=1000',

@@ -9,6 +9,8 @@ import type {
 } from '../../contracts/network/syslog-history.js';
 import type { CatalogInput } from '../../contracts/network/syslog-rules.js';
 import type { SyslogSaveSchema } from '../../contracts/network/syslog-save.js';
+import { eitherSignal } from '../../kernel/ending.js';
+import { withinTime } from '../../kernel/within-time.js';
 import { refused } from '../refusal.js';
 import { openReviews } from './history/reviews.js';
 import type { Knowledge } from './knowledge/tell-ontology.js';
@@ -18,6 +20,8 @@ import { SyslogAnalyses } from './syslog-analyses.js';
 import { type SaveCall, SyslogSaves } from './syslog-saves.js';
 import { WorkspaceCatalogue } from './workspace-catalogue.js';
 import type { WorkspaceLog } from './workspace-log.js';
+
+const COLLECTION_MS = 120_000;
 
 /** Reads logs by rules, lets people and agents judge what matters in them, and keeps that. No model is asked. */
 export class SyslogService {
@@ -41,7 +45,9 @@ export class SyslogService {
 
   collect = (workspace: string, input: SyslogCollectSchema, vopra: VopraAdapter, signal?: AbortSignal) =>
     this.#alone('Analysis already active; wait or cancel it.', signal, (signal) =>
-      this.#analyses.collect(workspace, input, vopra, signal),
+      withinTime({ signal, timeoutMs: COLLECTION_MS }, (signal) =>
+        this.#analyses.collect(workspace, input, vopra, signal),
+      ),
     );
 
   analyze = (workspace: string, log: WorkspaceLog, signal?: AbortSignal) =>
@@ -95,7 +101,7 @@ export class SyslogService {
     const working = new AbortController();
     this.#working = working;
     try {
-      return await task(signal ? AbortSignal.any([working.signal, signal]) : working.signal);
+      return await task(eitherSignal(working.signal, signal));
     } finally {
       this.#working = undefined;
     }

@@ -12,11 +12,9 @@ export interface SnapshotHandlerServices {
   readonly store: Pick<SettingsStore, 'workspace'>;
 }
 
-/** Everything else than a refusal can name files, so the log alone has it. */
 const explain = (cause: unknown): never => {
   if (cause instanceof Refusal) throw cause;
-  const refusal = new Refusal('EXECUTION_FAILED', 'Device history unavailable. Check workspace access.');
-  throw Object.assign(refusal, { cause });
+  throw new Refusal('EXECUTION_FAILED', 'Device history unavailable. Check workspace access.').because(cause);
 };
 
 export const snapshotHandlers = ({ deviceSnapshots: snapshots, vopra, store }: SnapshotHandlerServices) => {

@@ -23,14 +23,13 @@ const NOT_COLLECTED =
 
 const ACCOUNT_DATA = 'This file holds data of a connected account. Read it with output.read.';
 
-/** What the caller can put right is told in its own words. Of all else, only the host's log has the details. */
+/** What the caller can put right is told in its own words. */
 const explained =
   (detail: string) =>
   (error: unknown): never => {
     const tells = ['INVALID_REQUEST', 'AGENT_PROTECTED', 'OUTPUT_PATH_INVALID', 'VOPRA_CLI_UNAVAILABLE'];
     if (error instanceof Refusal && tells.includes(error.code)) throw error;
-    console.error('A request about logs failed:', error);
-    throw new Refusal('EXECUTION_FAILED', detail);
+    throw new Refusal('EXECUTION_FAILED', detail).because(error);
   };
 
 export function syslogHandlers({ syslog, vopra, store, outputs }: LogServices) {

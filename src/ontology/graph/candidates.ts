@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import type { OntologyCandidatesInputSchema } from '../../contracts/ontology/ontology.js';
+import type { OntologyCandidatesInputSchema } from '../../contracts/ontology/ontology-inputs.js';
 import type { CandidatePageSchema } from '../../contracts/ontology/ontology-records.js';
 import { OntologyError } from '../ontology-error.js';
 import type { KnownEntity } from './known-entities.js';

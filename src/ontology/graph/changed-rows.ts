@@ -1,4 +1,4 @@
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 
 /** Says what must be read anew, for whoever keeps in memory what is looked at for every request. */
 export class ChangedRows {

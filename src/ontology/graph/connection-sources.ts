@@ -1,5 +1,5 @@
 import { ConnectionBindingsSchema, mergeConnectionSources } from '../../contracts/connections/connection-bindings.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 
 const KEY = 'connection_sources';
 

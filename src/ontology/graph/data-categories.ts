@@ -1,6 +1,6 @@
 import type { DataCategorySchema } from '../../contracts/ontology/ontology-records.js';
 import { CORE_EVENT_CATALOG, OntologyDomainSchema } from '../../contracts/ontology/ontology-vocabulary.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { listKinds } from './vocabulary.js';
 
 /** What each domain can hold, and what it holds. One without either is left out. */

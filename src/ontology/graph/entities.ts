@@ -1,5 +1,5 @@
 import type { EntityRecordSchema } from '../../contracts/ontology/ontology-records.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { ALIASES, records, validAt } from './tables.js';
 
 /** Builds the whole record where the data is: 4,000 things are one statement. `?1` is the moment asked for. */

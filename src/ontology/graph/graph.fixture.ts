@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { ontology } from '../../contracts/ontology/ontology-operations.js';
+import { ontology } from '../../contracts/ontology/ontology.js';
 import { type OntologyCaller, type OntologyData, type OntologyOperation, OntologyStore } from './store.js';
 
 type Sent<Id extends OntologyOperation> = z.input<(typeof ontology)[Id]['input']>;

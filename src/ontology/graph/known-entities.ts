@@ -1,5 +1,5 @@
 import type { EntityRecordSchema } from '../../contracts/ontology/ontology-records.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { cutText } from '../../kernel/text.js';
 import { ChangedRows } from './changed-rows.js';
 import { now } from './entities.js';

@@ -1,4 +1,4 @@
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { ChangedRows } from './changed-rows.js';
 
 interface Visited {

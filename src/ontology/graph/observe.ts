@@ -1,6 +1,6 @@
-import type { OntologyObserveInputSchema } from '../../contracts/ontology/ontology.js';
+import type { OntologyObserveInputSchema } from '../../contracts/ontology/ontology-inputs.js';
 import type { ObservationReceiptSchema, ObservationRecordSchema } from '../../contracts/ontology/ontology-records.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { canonicalJson, sha256 } from '../../kernel/json.js';
 import { OntologyError } from '../ontology-error.js';
 import { entityOfAlias, hydrateEntity, now } from './entities.js';

@@ -1,5 +1,5 @@
 import type { ObservationRecordSchema } from '../../contracts/ontology/ontology-records.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { OBSERVATION, records } from './tables.js';
 
 interface Recent {

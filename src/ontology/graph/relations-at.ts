@@ -1,4 +1,4 @@
-import type { OntologyTraverseInputSchema } from '../../contracts/ontology/ontology.js';
+import type { OntologyTraverseInputSchema } from '../../contracts/ontology/ontology-inputs.js';
 import type { KnownRelation, RelatedThing } from './known-relations.js';
 
 export interface Steps extends Pick<OntologyTraverseInputSchema, 'direction' | 'predicates' | 'maxDepth'> {

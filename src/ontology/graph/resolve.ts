@@ -1,6 +1,6 @@
-import type { OntologyResolveInputSchema } from '../../contracts/ontology/ontology.js';
+import type { OntologyResolveInputSchema } from '../../contracts/ontology/ontology-inputs.js';
 import type { ResolutionSchema } from '../../contracts/ontology/ontology-records.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { entityOfAlias, hydrateEntities, now } from './entities.js';
 import { dropLast, excessOf, fitsReply, shortenEntity } from './fitting.js';
 import { textFilter } from './text-filter.js';

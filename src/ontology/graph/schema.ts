@@ -1,6 +1,6 @@
-import type { OntologySchemaInputSchema } from '../../contracts/ontology/ontology.js';
+import type { OntologySchemaInputSchema } from '../../contracts/ontology/ontology-inputs.js';
 import type { SchemaDescriptionSchema } from '../../contracts/ontology/ontology-records.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { OntologyError } from '../ontology-error.js';
 import { dataCategories } from './data-categories.js';
 import { shortenSchema } from './schema-shortening.js';

@@ -1,6 +1,6 @@
-import type { OntologySearchInputSchema } from '../../contracts/ontology/ontology.js';
+import type { OntologySearchInputSchema } from '../../contracts/ontology/ontology-inputs.js';
 import type { EntityRecordSchema, SearchPageSchema } from '../../contracts/ontology/ontology-records.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { hydrateEntities, now } from './entities.js';
 import { fitsReply, shortenEntity } from './fitting.js';
 import { supersededAt } from './tables.js';

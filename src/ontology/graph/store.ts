@@ -1,8 +1,8 @@
 import type { z } from 'zod';
 import { VOPRA_CONNECTION_ID } from '../../contracts/connections/account.js';
 import type { ConnectionBindingsSchema } from '../../contracts/connections/connection-bindings.js';
-import type { ontology } from '../../contracts/ontology/ontology-operations.js';
-import { Database } from '../../kernel/database.js';
+import type { ontology } from '../../contracts/ontology/ontology.js';
+import { Database } from '../../kernel/database/database.js';
 import { candidatePage, candidatesAfterEntity } from './candidates.js';
 import { connectionSources, retainConnectionSources } from './connection-sources.js';
 import { fitsReply } from './fitting.js';

@@ -1,4 +1,4 @@
-import type { Database, DatabaseValue } from '../../kernel/database.js';
+import type { Database, DatabaseValue } from '../../kernel/database/database.js';
 
 /** Times are ISO texts in UTC. They are compared as moments, through `julianday`, since one moment has several texts. */
 export const TABLES = `

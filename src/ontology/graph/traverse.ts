@@ -1,13 +1,13 @@
-import type { OntologyTraverseInputSchema } from '../../contracts/ontology/ontology.js';
-import type { TraversalSchema } from '../../contracts/ontology/ontology-records.js';
-import type { Database } from '../../kernel/database.js';
+import type { OntologyTraverseInputSchema } from '../../contracts/ontology/ontology-inputs.js';
+import type { RelationRecordSchema, TraversalSchema } from '../../contracts/ontology/ontology-records.js';
+import type { Database } from '../../kernel/database/database.js';
 import { OntologyError } from '../ontology-error.js';
 import { entityOfAlias, hydrateEntities, hydrateEntity, now } from './entities.js';
 import { fitsReply } from './fitting.js';
 import type { KnownRelation, KnownRelations, RelatedThing } from './known-relations.js';
 import { recentObservations } from './recent-observations.js';
-import { relationRecords } from './relations.js';
 import { RelationsAt } from './relations-at.js';
+import { records, validAt } from './tables.js';
 import { compact } from './traversal-compaction.js';
 
 /**
@@ -86,3 +86,14 @@ function nearest({ isSuperseded }: RelationsAt, things: readonly RelatedThing[])
     .filter((thing, at) => at === 0 || !(surplus > 0 && isSuperseded(thing) && surplus-- > 0))
     .slice(0, MOST_SHOWN);
 }
+
+/** The relations of these rows, in their order. */
+const relationRecords = (database: Database, rows: readonly number[], moment: string): RelationRecordSchema[] =>
+  records(
+    database,
+    `SELECT json_object('id', r.id, 'fromId', r.from_id, 'predicate', r.predicate, 'toId', r.to_id,
+       'attributes', json(r.attributes_json), 'validFrom', r.valid_from, 'validTo', r.valid_to,
+       'active', json(iif(${validAt('r', '?1')}, 'true', 'false')), 'provenance', json(r.provenance_json)) AS record
+     FROM json_each(?2) wanted JOIN ontology_relations r ON r.rowid = wanted.value ORDER BY wanted.key`,
+    ...[moment, JSON.stringify(rows)],
+  );

@@ -1,5 +1,5 @@
-import type { OntologyRelationUpsertSchema } from '../../contracts/ontology/ontology.js';
-import type { Database } from '../../kernel/database.js';
+import type { OntologyRelationUpsertSchema } from '../../contracts/ontology/ontology-inputs.js';
+import type { Database } from '../../kernel/database/database.js';
 import { OntologyError } from '../ontology-error.js';
 import { validAt } from './tables.js';
 import { getPredicateDef, type PredicateDefinition } from './vocabulary.js';

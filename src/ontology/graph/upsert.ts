@@ -1,6 +1,9 @@
-import type { OntologyEntityUpsertSchema, OntologyUpsertInputSchema } from '../../contracts/ontology/ontology.js';
+import type {
+  OntologyEntityUpsertSchema,
+  OntologyUpsertInputSchema,
+} from '../../contracts/ontology/ontology-inputs.js';
 import type { UpsertReceiptSchema } from '../../contracts/ontology/ontology-records.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 import { OntologyError } from '../ontology-error.js';
 import { entityOfAlias, now } from './entities.js';
 import { dropLast, excessOf } from './fitting.js';

@@ -5,7 +5,7 @@ import {
   type OntologyDomainSchema,
   type PredicateDefinitionSchema,
 } from '../../contracts/ontology/ontology-vocabulary.js';
-import type { Database } from '../../kernel/database.js';
+import type { Database } from '../../kernel/database/database.js';
 
 export type KindDefinition = EntityKindDefinitionSchema & { builtin: boolean };
 export type PredicateDefinition = PredicateDefinitionSchema & { builtin: boolean };

@@ -1,5 +1,6 @@
-import type { OntologyAliasSchema } from '../../contracts/ontology/ontology.js';
+import type { OntologyAliasSchema } from '../../contracts/ontology/ontology-inputs.js';
 import { groupBy } from '../../kernel/group.js';
+import { remembered } from '../../kernel/remembered.js';
 import type { KnownEntity } from '../graph/known-entities.js';
 
 export interface AliasMatch {
@@ -64,19 +65,15 @@ function beginningsIn(request: string): ReadonlySet<string> {
   return found;
 }
 
-/** The list stays the same object as long as the graph does, and 60,000 names take a while. */
-const known = new WeakMap<readonly Named[], ReadonlyMap<string, readonly Term[]>>();
-
-/** All names and aliases by how they begin. */
-function termsOf(entities: readonly Named[]): ReadonlyMap<string, readonly Term[]> {
-  const before = known.get(entities);
-  if (before) return before;
+/**
+ * All names and aliases by how they begin. The list stays the same object as long as the graph does, and 60,000 names take a
+ * while.
+ */
+const termsOf = remembered((entities: readonly Named[]): ReadonlyMap<string, readonly Term[]> => {
   const all = entities
     .flatMap(({ id, name, aliases }) =>
       [...aliases, { namespace: 'name', value: name }].map((alias) => ({ entityId: id, alias })),
     )
     .map((term, place) => ({ ...term, place }));
-  const terms = groupBy(all, ({ alias }) => alias.value.trim().toLowerCase().slice(0, SHORTEST));
-  known.set(entities, terms);
-  return terms;
-}
+  return groupBy(all, ({ alias }) => alias.value.trim().toLowerCase().slice(0, SHORTEST));
+});

@@ -1,5 +1,6 @@
 import { z } from 'zod';
-import { hasRepeated, issue } from '../issue.js';
+import { hasRepeats } from '../../identifiers.js';
+import { issue } from '../issue.js';
 import { label } from './values.js';
 
 const series = z.strictObject({
@@ -78,7 +79,7 @@ function* seriesFaults({ kind, aggregate, value, series = [], axes, stacked }: C
   if (sides.has('right') && !axes?.right) yield 'Right-axis series require axes.right label.';
   if (axes?.right && !sides.has('right')) yield 'Right axis requires a right-axis series.';
   if (isMixed && kind !== 'composed' && kind !== 'candlestick') yield 'Mixed series require kind composed.';
-  if (hasRepeated(series.map(({ label }) => label))) yield 'Series labels must be unique.';
+  if (hasRepeats(series.map(({ label }) => label))) yield 'Series labels must be unique.';
   if (stacked && (kinds.has('line') || kinds.size !== 1 || sides.size !== 1)) {
     yield 'Stacking requires bars or areas of one kind on the same axis.';
   }

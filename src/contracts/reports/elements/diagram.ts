@@ -1,6 +1,7 @@
 import { z } from 'zod';
+import { hasRepeats } from '../../identifiers.js';
 import { text } from '../../text.js';
-import { hasRepeated, issue } from '../issue.js';
+import { issue } from '../issue.js';
 import { healthEnum, label } from './values.js';
 
 const devices = [
@@ -55,7 +56,7 @@ export const diagramProps = z
   .superRefine(({ nodes, edges }, { addIssue }) => {
     const known = new Set(nodes.map(({ id }) => id));
     if (known.size < nodes.length) addIssue(issue('Diagram node IDs must be unique.'));
-    if (hasRepeated(edges.map(({ id }) => id))) addIssue(issue('Diagram edge IDs must be unique.'));
+    if (hasRepeats(edges.map(({ id }) => id))) addIssue(issue('Diagram edge IDs must be unique.'));
     for (const { from, to } of edges) {
       if (!known.has(from) || !known.has(to)) addIssue(issue('Diagram edges must reference existing nodes.'));
     }

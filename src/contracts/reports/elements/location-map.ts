@@ -1,6 +1,6 @@
 import { z } from 'zod';
+import { hasRepeats } from '../../identifiers.js';
 import { text } from '../../text.js';
-import { hasRepeated } from '../issue.js';
 import { healthEnum, label } from './values.js';
 
 const location = z.strictObject({
@@ -14,4 +14,4 @@ const location = z.strictObject({
 
 export const locationMapProps = z
   .strictObject({ title: label, locations: z.array(location).min(1).max(150) })
-  .refine(({ locations }) => !hasRepeated(locations.map(({ id }) => id)), 'Location IDs must be unique.');
+  .refine(({ locations }) => !hasRepeats(locations.map(({ id }) => id)), 'Location IDs must be unique.');

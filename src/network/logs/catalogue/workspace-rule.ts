@@ -1,5 +1,6 @@
 import { CatalogRuleSchema } from '../../../contracts/network/syslog-rules.js';
 import { sha256 } from '../../../kernel/json.js';
+import { literally } from '../../../kernel/text.js';
 import { LIBRARY_VERSION, PATTERNS } from './built-in-patterns.js';
 import { type Pattern, tagsOf } from './pattern.js';
 
@@ -20,10 +21,10 @@ export function compileRule(raw: unknown): Pattern {
     if (!isBlank(template[index - 1]) || !isBlank(template[after])) {
       throw new Error('Capture fields must be whitespace-delimited tokens');
     }
-    regex += `${escaped(template.slice(end, index))}(?<${field}>[^\\s]{1,160})`;
+    regex += `${literally(template.slice(end, index))}(?<${field}>[^\\s]{1,160})`;
     end = after;
   }
-  regex += escaped(template.slice(end));
+  regex += literally(template.slice(end));
   if (template.replace(placeholder, '').trim().length < MIN_LITERAL_UNITS) {
     throw new Error('Pattern needs a literal anchor');
   }
@@ -40,7 +41,6 @@ export function compileRule(raw: unknown): Pattern {
 }
 
 const isBlank = (character: string | undefined): boolean => character === undefined || /\s/.test(character);
-const escaped = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 /** The rules in force beside the active ones of the workspace. */
 export const rulesInForce = (active: readonly CatalogRuleSchema[]): Pattern[] => [

@@ -1,4 +1,4 @@
-import type { Database } from '../../../kernel/database.js';
+import type { Database } from '../../../kernel/database/database.js';
 
 /** The state of the workspace's own rules, as JSON text; undefined before the first change. */
 export const catalogState = (database: Database): string | undefined =>

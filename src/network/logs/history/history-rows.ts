@@ -1,5 +1,5 @@
 import type { SyslogHistoryQuerySchema } from '../../../contracts/network/syslog-history.js';
-import type { Database, DatabaseValue } from '../../../kernel/database.js';
+import type { Database, DatabaseValue } from '../../../kernel/database/database.js';
 import { lineOf } from '../analysis/event.js';
 
 /** An event as saved, or as it stands for one of a batch with the same content. */

@@ -5,7 +5,7 @@ import { afterAll, beforeEach, expect, test } from 'vitest';
 import type { SyslogCollectionSchema } from '../../../contracts/network/syslog-collection.js';
 import { SyslogHistoryQuerySchema, type SyslogHistoryReadSchema } from '../../../contracts/network/syslog-history.js';
 import type { SyslogSaveResponse } from '../../../contracts/network/syslog-save.js';
-import { type Database, openDatabase } from '../../../kernel/database.js';
+import { type Database, openDatabase } from '../../../kernel/database/database.js';
 import { sha256 } from '../../../kernel/json.js';
 import { queryHistory, readHistory } from './history.js';
 import { recordCollectionReuse, saveReview } from './receipts.js';

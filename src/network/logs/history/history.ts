@@ -4,17 +4,16 @@ import type {
   SyslogHistoryReadResponse,
   SyslogHistoryReadSchema,
 } from '../../../contracts/network/syslog-history.js';
-import { fitsBorder, jsonBytes } from '../../../contracts/request.js';
-import type { Database } from '../../../kernel/database.js';
+import type { Database } from '../../../kernel/database/database.js';
 import { sha256 } from '../../../kernel/json.js';
-import { textIdentity } from '../../../kernel/pages.js';
-import { decodeCursor, encodeCursor } from '../../cursor.js';
+import { textIdentity, textPage } from '../../../kernel/pages.js';
+import { checkedCursor, checkedPlace, decodeCursor, encodeCursor } from '../../cursor.js';
 import { refused } from '../../refusal.js';
+import { replyPage, withoutLongFields } from '../reply-page.js';
 import { countHistory, type HistoryRow, historyRow, historyRows, type Place } from './history-rows.js';
 
 type Item = SyslogHistoryQueryResponse['items'][number];
 
-const MAX_FIELD_BYTES = 400;
 /** What can be left out of an item when it is long. */
 const droppable = [
   'eventType',
@@ -57,14 +56,7 @@ export function queryHistory(
     };
   };
 
-  const items: Item[] = [];
-  for (const row of rows.slice(0, limit)) {
-    const item = shortened(historyItem(row));
-    if (!fitsBorder({ ok: true, data: page([...items, item]) })) break;
-    items.push(item);
-  }
-  if (items.length === 0 && rows.length > 0) throw new Error('History item cannot fit the response budget');
-  return page(items);
+  return replyPage(rows.slice(0, limit), (row) => shortened(historyItem(row)), page);
 }
 
 function placeOf(cursor: string, fingerprint: string): Place {
@@ -96,17 +88,13 @@ const historyItem = (row: HistoryRow) => ({
 });
 
 function shortened(item: ReturnType<typeof historyItem>): Item {
-  const omittedFields = droppable.filter((field) => jsonBytes(item[field]) > MAX_FIELD_BYTES);
-  const told = Object.entries(item).filter(([field]) => !omittedFields.some((omitted) => omitted === field));
-  return {
-    ...(Object.fromEntries(told) as typeof item),
-    dataComplete: omittedFields.length === 0,
-    omittedFields,
-    more: omittedFields.length > 0 ? { operation: 'syslog.history.read', input: { eventId: item.eventId } } : null,
-  };
+  const told = withoutLongFields(item, droppable);
+  const dataComplete = told.omittedFields.length === 0;
+  const more = dataComplete ? null : { operation: 'syslog.history.read' as const, input: { eventId: item.eventId } };
+  return { ...told, dataComplete, more };
 }
 
-const PAGE_POINTS = 700;
+const PAGE = { characters: 700 };
 
 /** One event whole, page by page. */
 export function readHistory(
@@ -118,28 +106,22 @@ export function readHistory(
   const text = JSON.stringify(historyItem(row));
   const identity = textIdentity(text);
   const scope = sha256(eventId + identity.sha256);
-  const points = Array.from(text);
   const offset = cursor === undefined ? 0 : offsetOf(cursor, scope);
-  if (offset > points.length) throw refused('Invalid history cursor offset');
-  const end = offset + PAGE_POINTS;
-  const nextCursor = end < points.length ? encodeCursor({ scope, offset: end, checksum: checksum(scope, end) }) : null;
+  if (offset > text.length) throw refused('Invalid history cursor offset');
+  const { content, nextOffset, complete } = textPage(text, offset, PAGE);
+  const nextCursor = nextOffset === null ? null : checkedCursor(scope, nextOffset);
   return {
     eventId,
-    content: points.slice(offset, end).join(''),
+    content,
     ...identity,
     nextCursor,
-    complete: nextCursor === null,
+    complete,
     more: nextCursor === null ? null : { operation: 'syslog.history.read', input: { eventId, cursor: nextCursor } },
   };
 }
 
-/** Models copy cursors by hand, and a wrong digit would skip a part without a word. */
-const checksum = (scope: string, offset: number): string => sha256(`${scope}:${offset}`).slice(0, 16);
-
 function offsetOf(cursor: string, scope: string): number {
-  const place = decodeCursor(cursor);
-  const offset = Number(place?.offset);
-  const isValid = Number.isSafeInteger(place?.offset) && offset >= 0 && place?.checksum === checksum(scope, offset);
-  if (isValid && place.scope === scope) return offset;
+  const offset = checkedPlace(cursor, scope);
+  if (typeof offset === 'number' && Number.isSafeInteger(offset) && offset >= 0) return offset;
   throw refused('Invalid history cursor; copy more.input exactly or restart this event read');
 }

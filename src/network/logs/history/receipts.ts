@@ -1,6 +1,6 @@
 import type { SyslogCollectionSchema } from '../../../contracts/network/syslog-collection.js';
 import type { SyslogSaveResponse } from '../../../contracts/network/syslog-save.js';
-import type { Database } from '../../../kernel/database.js';
+import type { Database } from '../../../kernel/database/database.js';
 import { lineOf } from '../analysis/event.js';
 import type { ReviewDocument, SavedDecision } from '../saving/document.js';
 import type { StructuredEvent } from '../saving/structured-history.js';

@@ -5,8 +5,8 @@ import type {
   SyslogHistoryReadSchema,
   WindowQuery,
 } from '../../../contracts/network/syslog-history.js';
-import { keepDatabase } from '../../../kernel/kept-database.js';
-import { threadWork } from '../../../kernel/thread-work.js';
+import { keepDatabase } from '../../../kernel/database/kept-database.js';
+import { threadWork } from '../../../kernel/threads/thread-work.js';
 import { observationWindows } from '../observations/observation-windows.js';
 import { catalogState, putCatalogState } from './catalogue-row.js';
 import { queryHistory, readHistory } from './history.js';

@@ -1,5 +1,5 @@
-import { LastingThread } from '../../../kernel/lasting-thread.js';
 import { programFile } from '../../../kernel/program-file.js';
+import { LastingThread } from '../../../kernel/threads/lasting-thread.js';
 import type { work } from './reviews.thread.js';
 
 export type Reviews = LastingThread<typeof work>;

@@ -1,4 +1,4 @@
-import type { Database } from '../../../kernel/database.js';
+import type { Database } from '../../../kernel/database/database.js';
 import type { ObservationGroup } from '../observations/observation-groups.js';
 import type { SavedBatch } from '../observations/observation-windows.js';
 import { utc } from './history-rows.js';

@@ -1,4 +1,4 @@
-import type { Database, SchemaStep } from '../../../kernel/database.js';
+import type { Database, SchemaStep } from '../../../kernel/database/database.js';
 
 const collection = (field: string) => `json_extract(document, '$.collection.${field}')`;
 const ofDocument = (field: string) => `json_extract(document, '$.${field}')`;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { OntologyTraverseInputSchema, OntologyUpsertInputSchema } from '../../../contracts/ontology/ontology.js';
+import { OntologyTraverseInputSchema, OntologyUpsertInputSchema } from '../../../contracts/ontology/ontology-inputs.js';
 import { openLab } from '../syslog-lab.fixture.js';
 import { notableEvents } from './notable-events.js';
 import { tellOntology } from './tell-ontology.js';

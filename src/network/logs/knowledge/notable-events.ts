@@ -1,4 +1,4 @@
-import type { SeveritySchema } from '../../../contracts/ontology/ontology.js';
+import type { SeveritySchema } from '../../../contracts/ontology/ontology-inputs.js';
 import { cutText } from '../../../kernel/text.js';
 import type { EvidenceEntry } from '../saving/document.js';
 

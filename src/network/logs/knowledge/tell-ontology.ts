@@ -3,7 +3,7 @@ import {
   OntologyAliasSchema,
   OntologyObserveInputSchema,
   OntologyUpsertInputSchema,
-} from '../../../contracts/ontology/ontology.js';
+} from '../../../contracts/ontology/ontology-inputs.js';
 import type { WorkspaceOntology } from '../../../ontology/service.js';
 import type { NotableEvent } from './notable-events.js';
 

@@ -1,9 +1,9 @@
 import type { WindowQuery, WindowResponse, WindowRow } from '../../../contracts/network/syslog-history.js';
-import { fitsBorder, jsonBytes } from '../../../contracts/request.js';
 import { groupBy } from '../../../kernel/group.js';
 import { sha256 } from '../../../kernel/json.js';
 import { decodeCursor, encodeCursor } from '../../cursor.js';
 import { refused } from '../../refusal.js';
+import { replyPage, withoutLongFields } from '../reply-page.js';
 import type { ObservationGroup } from './observation-groups.js';
 
 /** A batch of records that was collected, and saved itself or recognised as one that is. */
@@ -26,7 +26,6 @@ interface Observation {
 
 const WINDOW_MS = 30 * 60_000;
 const REFERENCES = 2;
-const MAX_FIELD_BYTES = 400;
 /** What can be left out of a row when it is long. */
 const droppable = ['attributes', 'hostname', 'embeddedSource', 'app', 'eventType', 'sourceRootId'] as const;
 
@@ -75,15 +74,9 @@ export function observationWindows(batches: readonly SavedBatch[], input: Window
     };
   };
 
-  const items: WindowRow[] = [];
-  for (const { id, start, observing } of rows.slice(offset, offset + input.limit)) {
-    const continued = seenAt.get(start - WINDOW_MS)?.has(id) ?? false;
-    const item = rowOf(start, observing, windows.get(start) ?? [], continued);
-    if (!fitsBorder({ ok: true, data: page([...items, item]) })) break;
-    items.push(item);
-  }
-  if (items.length === 0 && offset < rows.length) throw new Error('Summary item exceeds response budget');
-  return page(items);
+  const show = ({ id, start, observing }: (typeof rows)[number]) =>
+    rowOf(start, observing, windows.get(start) ?? [], seenAt.get(start - WINDOW_MS)?.has(id) ?? false);
+  return replyPage(rows.slice(offset, offset + input.limit), show, page);
 }
 
 /** Of each group, the batches that hold it. */
@@ -110,10 +103,8 @@ function rowOf(
     min: Math.min(...counts, ...(observing.length < available ? [0] : [])),
     max: Math.max(...counts),
   });
-  const omittedFields = droppable.filter((field) => jsonBytes(identity[field]) > MAX_FIELD_BYTES);
-  const told = Object.entries(identity).filter(([field]) => !omittedFields.some((omitted) => omitted === field));
   return {
-    ...(Object.fromEntries(told) as typeof identity),
+    ...withoutLongFields(identity, droppable),
     windowStart: new Date(start).toISOString(),
     windowEnd: new Date(start + WINDOW_MS).toISOString(),
     observedBatches: observing.length,
@@ -131,7 +122,6 @@ function rowOf(
       eventIds: [...group.eventIds],
     })),
     referencesComplete: observing.length <= REFERENCES,
-    omittedFields,
   };
 }
 

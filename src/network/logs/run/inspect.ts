@@ -1,7 +1,8 @@
 import type { SyslogInspectSchema, SyslogItemSchema } from '../../../contracts/network/syslog-analysis.js';
 import { jsonBytes } from '../../../contracts/request.js';
+import { cutText } from '../../../kernel/text.js';
 import { refused } from '../../refusal.js';
-import { clip, clipValues } from './clip.js';
+import { cutValues } from '../reply-page.js';
 import { type KeptRun, shortEvent } from './kept-run.js';
 
 /** A view of the run: how long it is, and one item of it. Only the items of a page are made. */
@@ -42,8 +43,8 @@ const SUMMARY = 400;
 const RAW = 600;
 const VALUE = 160;
 
-const clipped = (text: string, points: number) => {
-  const summary = clip(text, points);
+const summed = (text: string, characters: number) => {
+  const summary = cutText(text, { characters });
   return { summary, summaryComplete: summary === text };
 };
 
@@ -65,10 +66,10 @@ const views: Readonly<Record<SyslogInspectSchema['view'], (run: KeptRun, filters
         kind: 'group',
         state: events.every((event) => addressed.has(event.id)) ? 'addressed' : 'missing',
         count: events.length,
-        ...clipped(first?.message ?? '', SUMMARY),
+        ...summed(first?.message ?? '', SUMMARY),
         eventIds: events.slice(0, 2).map(shortEvent),
         eventType: first?.eventType ?? null,
-        attributes: clipValues(
+        attributes: cutValues(
           {
             mustRetain: String(mustRetain),
             reasons: reasons.join(),
@@ -101,10 +102,10 @@ const views: Readonly<Record<SyslogInspectSchema['view'], (run: KeptRun, filters
   candidates: (run) =>
     listed(run.analysis.candidates, ({ id, reason, count, template, members, app, reviewPriority }) => ({
       ...{ id: run.reference(id), kind: 'candidate', state: reason, count },
-      ...clipped(template, SUMMARY),
+      ...summed(template, SUMMARY),
       eventIds: members.slice(0, 3).map(shortEvent),
       eventType: null,
-      attributes: { app: clip(app, VALUE), priority: reviewPriority },
+      attributes: { app: cutText(app, { characters: VALUE }), priority: reviewPriority },
     })),
 
   catalog(run, { eventType: asked }) {
@@ -129,10 +130,10 @@ const views: Readonly<Record<SyslogInspectSchema['view'], (run: KeptRun, filters
     );
     return listed(events, (event) => ({
       ...{ id: shortEvent(event), kind: 'event', state: event.classification, count: 1 },
-      ...clipped(event.raw, RAW),
+      ...summed(event.raw, RAW),
       eventIds: [shortEvent(event)],
       eventType: event.eventType ?? null,
-      attributes: clipValues({ ...event.attributes, ...run.shortTimeOf(event) }, VALUE),
+      attributes: cutValues({ ...event.attributes, ...run.shortTimeOf(event) }, VALUE),
     }));
   },
 };

@@ -1,12 +1,13 @@
 import type { ReviewPacket, SyslogReviewResponse } from '../../../contracts/network/syslog-analysis.js';
 import { compareTexts } from '../../../kernel/collation.js';
 import { sha256 } from '../../../kernel/json.js';
+import { remembered } from '../../../kernel/remembered.js';
 import { cutText } from '../../../kernel/text.js';
 import type { SyslogCandidate } from '../analysis/candidates.js';
 import type { SyslogEvent } from '../analysis/event.js';
 import { isChange } from '../analysis/event-times.js';
 import { representativesOf } from '../coverage/requirements.js';
-import { clipValues } from './clip.js';
+import { cutValues } from '../reply-page.js';
 import { type KeptRun, shortEvent } from './kept-run.js';
 import { relatedPatterns } from './related-patterns.js';
 
@@ -77,8 +78,8 @@ function packetOf(run: KeptRun, candidate: SyslogCandidate): OpenPacket['packet'
         eventId: shortEvent(event),
         message,
         messageComplete: message === event.message,
-        attributes: clipValues(event.attributes, VALUE),
-        time: clipValues(run.shortTimeOf(event), VALUE),
+        attributes: cutValues(event.attributes, VALUE),
+        time: cutValues(run.shortTimeOf(event), VALUE),
       };
     }),
     related: relatedPatterns(candidate, run.analysis.catalog),
@@ -86,13 +87,8 @@ function packetOf(run: KeptRun, candidate: SyslogCandidate): OpenPacket['packet'
   };
 }
 
-const bases = new WeakMap<SyslogCandidate, string>();
-
 /** The same for the same evidence: what was once decided about it can be offered again. */
-export function reviewBasis(candidate: SyslogCandidate): string {
-  const known = bases.get(candidate);
-  if (known !== undefined) return known;
-  const { source, id, count, timeBasis, members } = candidate;
+export const reviewBasis = remembered(({ source, id, count, timeBasis, members }: SyslogCandidate): string => {
   const times = new Map<string, number>();
   for (const { hostname, embeddedSource, priority, classification, message } of members) {
     const tuple = JSON.stringify([hostname, embeddedSource, priority, classification, message]);
@@ -101,7 +97,5 @@ export function reviewBasis(candidate: SyslogCandidate): string {
   const tuples = [...times].sort(([left], [right]) => compareTexts(left, right));
   const evidence = tuples.flatMap(([tuple, count]) => Array<string>(count).fill(tuple)).join();
   const head = JSON.stringify([REVIEW_VERSION, source, id, count, timeBasis]).slice(0, -1);
-  const basis = sha256(`${head},[${evidence}]]`);
-  bases.set(candidate, basis);
-  return basis;
-}
+  return sha256(`${head},[${evidence}]]`);
+});

@@ -4,9 +4,9 @@ import type { SyslogCollectionSchema } from '../../../contracts/network/syslog-c
 import type { CatalogRuleSchema } from '../../../contracts/network/syslog-rules.js';
 import { Refusal } from '../../../contracts/operation.js';
 import { Held } from '../../../kernel/held.js';
-import { LastingThread } from '../../../kernel/lasting-thread.js';
 import { programFile } from '../../../kernel/program-file.js';
-import { ThreadError } from '../../../kernel/thread.js';
+import { LastingThread } from '../../../kernel/threads/lasting-thread.js';
+import { ThreadError } from '../../../kernel/threads/thread.js';
 import { refused } from '../../refusal.js';
 import type { LogInput } from '../analysis/analyse.js';
 import { analysisFailed, expired } from '../refusals.js';

@@ -1,7 +1,7 @@
 import type { SyslogInspectSchema, SyslogSelectSchema } from '../../../contracts/network/syslog-analysis.js';
 import type { CatalogRuleSchema } from '../../../contracts/network/syslog-rules.js';
 import { sha256 } from '../../../kernel/json.js';
-import { threadWork } from '../../../kernel/thread-work.js';
+import { threadWork } from '../../../kernel/threads/thread-work.js';
 import { analyse, type LogInput } from '../analysis/analyse.js';
 import { unjudged } from '../analysis/event.js';
 import type { ValidationRequest } from '../catalogue/catalogue-actions.js';

@@ -1,8 +1,8 @@
+import { hasRepeats } from '../../../contracts/identifiers.js';
 import type { SyslogSelectReply, SyslogSelectSchema } from '../../../contracts/network/syslog-analysis.js';
 import { jsonBytes } from '../../../contracts/request.js';
 import { refused } from '../../refusal.js';
-import { hasRepeats, proposes } from '../checks.js';
-import { sourceRecord } from '../saving/document.js';
+import { proposes, sourceRecord } from '../saving/document.js';
 import type { KeptRun } from './kept-run.js';
 
 const MAX_UNITS = 3_500;

@@ -1,11 +1,10 @@
 import type { Related } from '../../../contracts/network/syslog-analysis.js';
 import type { PatternDecision } from '../../../contracts/network/syslog-save.js';
 import { refused } from '../../refusal.js';
-import { proposes } from '../checks.js';
 import type { KeptRun } from '../run/kept-run.js';
 import { relatedPatterns } from '../run/related-patterns.js';
 import { reviewBasis } from '../run/review-packets.js';
-import type { SavedDecision } from './document.js';
+import { proposes, type SavedDecision } from './document.js';
 
 /** Checks every decision about a rule, and adds to it what it was made on. */
 export function completeDecisions(run: KeptRun, decisions: readonly PatternDecision[]): SavedDecision[] {

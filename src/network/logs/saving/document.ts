@@ -14,6 +14,9 @@ export interface SavedDecision extends PatternDecision {
   readonly timeBasis: string;
 }
 
+/** Whether a decision about a candidate asks for a rule. */
+export const proposes = (decision: string): boolean => decision === 'propose' || decision === 'extend';
+
 /** An event as it was, behind the judgment that keeps it. */
 export type EvidenceEntry = EvidenceJudgment & ReturnType<typeof sourceRecord>;
 

@@ -1,6 +1,6 @@
+import { hasRepeats } from '../../../contracts/identifiers.js';
 import type { SyslogSaveSchema } from '../../../contracts/network/syslog-save.js';
 import { refused } from '../../refusal.js';
-import { hasRepeats } from '../checks.js';
 import type { EvidenceJudgment } from '../coverage/coverage-state.js';
 import type { KeptRun } from '../run/kept-run.js';
 import type { SavedDecision } from './document.js';

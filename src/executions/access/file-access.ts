@@ -1,0 +1,49 @@
+import type { AgentSessions, AgentStore } from '../../agents/service.js';
+import type { ConnectedAccounts } from '../../connections/service.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { mergeConnectionSources } from '../../contracts/connections/connection-bindings.js';
+import { isInside } from '../../kernel/canonical-path.js';
+import { remembered } from '../../kernel/remembered.js';
+import type { OutputStore } from '../../outputs/service.js';
+import type { SettingsStore } from '../../settings/service.js';
+import type { FileAccessAuthorizer } from './access-questions.js';
+import { type EarlierWork, workOf } from './earlier-work.js';
+
+export interface FileAccessServices {
+  readonly store: Pick<SettingsStore, 'workspace'>;
+  readonly agents: Pick<AgentStore, 'get'>;
+  readonly outputs: Pick<OutputStore, 'publishedFiles' | 'connectionSourcesForFiles'>;
+  readonly accounts: Pick<ConnectedAccounts, 'guard'>;
+  readonly earlierWork: EarlierWork;
+  readonly sessions: Pick<AgentSessions, 'haveSeenAccounts'>;
+}
+
+/** Agents read files of the selected workspace only. A run that reads what came from an account counts as having seen it. */
+export function fileAccess(services: FileAccessServices): FileAccessAuthorizer {
+  const { store, agents, outputs, accounts, earlierWork, sessions } = services;
+  const hasNotes = remembered(({ id }: AgentContext) => sessions.haveSeenAccounts(id)); // a search asks about thousands of files
+  return async (context, paths, { id, profile, workspaceDirectory: workspace }) => {
+    if (context.ephemeral) return true;
+    if (workspace === undefined || workspace !== store.workspace()) return false;
+    const { directory, connectionSources = [] } = await agents.get(context.id);
+    if (directory !== context.cwd) return false;
+
+    const works = (await outputs.publishedFiles(paths, workspace)).map(workOf);
+    const viewer = { id, profile, agentContext: context };
+    if ((await earlierWork.refusalOf(viewer, works)) !== undefined) return false;
+    const sources = async () => {
+      const below = await outputs.connectionSourcesForFiles(paths, workspace);
+      if (below.length > 0) context.hasHeardOfAccounts = true; // the names alone can tell something
+      const listed = earlierWork.seenInList(viewer, mergeConnectionSources(connectionSources, below));
+      return mergeConnectionSources(
+        listed,
+        works.flatMap((work) => work.sources),
+      );
+    };
+    await accounts.guard(context, sources, async () => {}, { freshAccess: false });
+    if (!context.hasHeardOfAccounts && paths.some((path) => isInside(directory, path)) && (await hasNotes(context))) {
+      context.hasHeardOfAccounts = true;
+    }
+    return true;
+  };
+}

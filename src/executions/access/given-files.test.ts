@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { agentContext } from '../scripted-worker.fixture.js';
+import { isGiven } from './given-files.js';
+
+const given = { actsForUser: true, inputs: ['/data/logs'] };
+
+test.each([
+  ['/data/logs/a.log', { ...given, actsForUser: false }, true],
+  ['/data/notes.txt', { ...given, usersWords: 'Sum up /data/notes.txt.' }, true],
+  ['/data/notes.txt', { ...given, usersWords: '請看notes.txt。' }, true],
+  ['/data/notes.txt', { ...given, usersWords: 'Sum up my-notes.txt and notes.txt.log.' }, false],
+  ['/data/notes.txt', { ...given, usersWords: 'Sum up notes.txt.', actsForUser: false }, false],
+  ['/data/notes.txt', given, false],
+])('%s, %j: %s', (file, context, expected) => {
+  expect(isGiven(agentContext(context), file)).toBe(expected);
+});
