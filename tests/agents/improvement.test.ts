@@ -42,7 +42,7 @@ test('an agent that counts wrongly gets better in the window, and can go back', 
   await dialog.getByText('Currently active').waitFor();
   await press('Try updated Agent');
   await dialog.waitFor({ state: 'detached' });
-  await conversation.getByRole('textbox').press('Enter');
+  await conversation.locator('textarea:focus').press('Enter');
   await conversation.getByText('There are 3 lines.').waitFor();
 
   await conversation.getByRole('button', { name: 'Improve', exact: true }).click();

@@ -23,6 +23,14 @@ test('the window and the command line change the same agent, and nobody writes o
   await agents.row('Writer').getByText('Reports').waitFor();
 });
 
+test('whoever presses a star again and again is not told that somebody else has changed the agent', async () => {
+  const { window } = await openWindow();
+  const agents = await new AgentsScreen(window).open();
+  await agents.button('Favorite Network Query').focus();
+  for (let press = 0; press < 100; press++) await window.keyboard.press('Space');
+  expect(await window.getByRole('alert').count()).toBe(0);
+});
+
 test('an agent with a schedule travels into a file and back', async () => {
   const { application, window } = await openWindow();
   await application.ask('agents.create', { name: 'Reporter', defaultTask: 'Report' }, 'reporter');

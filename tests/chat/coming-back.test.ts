@@ -37,6 +37,15 @@ test('an answer goes on behind a closed window, and survives the end of the appl
   provider.say('Still here.');
   await third.input.press('Enter');
   await third.log.getByText('Still here.').waitFor();
+  await third.button('Send message').waitFor();
+
+  const asked = provider.requests.length;
+  provider.script([{ silence: true }]);
+  await third.send('And now?');
+  await expect.poll(() => provider.requests.length, patience).toBe(asked + 1);
+  await application.kill();
+  await application.start();
+  await (await showChat(desktop)).log.getByText('Execution was interrupted').waitFor(); // although no word of it is there
 });
 
 test('a message that was about to be sent is there again with its files', async () => {

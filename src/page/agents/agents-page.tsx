@@ -52,7 +52,8 @@ export function AgentsPage({ api, view }: Props) {
   return (
     <PageContext value={page}>
       <SchedulesContext value={schedules}>
-        <div className="flex min-h-0 flex-1">
+        {/* In a very low window, as at 250 % zoom, the page scrolls: the table alone would show half a row. */}
+        <div className="flex min-h-130 flex-1">
           {hasSideBar && <SideBar library={library} />}
           <div className="flex min-w-0 flex-1 flex-col">
             <PageFrame

@@ -1,9 +1,10 @@
 import { use, useEffect, useRef, useState } from 'react';
-import { isSystemAgent } from '../shared/avatar/agent-avatar.js';
+import { agentName } from '../shared/avatar/agent-texts.js';
 import { useBrandName } from '../shared/brand.js';
 import { ask } from '../shared/chat-target.js';
 import { useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
+import { useStore } from '../shared/store.js';
 import { ActiveTab } from '../shared/use-active.js';
 import { currentHandoffs, panelLabel } from './activity/panel-label.js';
 import { AgentPictures } from './agent-pictures.js';
@@ -27,7 +28,9 @@ function Chat(props: Props) {
   const input = useRef<HTMLTextAreaElement>(null);
   const [settingsError, setSettingsError] = useState('');
   const isShown = use(ActiveTab);
-  // Whoever comes here wants to write, unless they are busy with something else, or go through the tabs by keyboard.
+  const draftVersion = useStore(store.chat(target.id), (chat) => chat.draftVersion);
+  // Whoever comes here wants to write, unless they are busy with something else, or go through the tabs by keyboard. So
+  // does who finds a text there that a dialog has begun.
   useEffect(() => {
     const begin = () => {
       const { activeElement } = document;
@@ -37,12 +40,12 @@ function Chat(props: Props) {
     };
     const timer = isShown ? setTimeout(begin) : undefined; // a click gives the tab the focus after it has opened it
     return () => clearTimeout(timer);
-  }, [isShown]);
+  }, [isShown, draftVersion]);
   const { ready, reason } = store.transport.readiness(target);
   const conversation = {
     ...props,
     chat: store.chat(target.id),
-    name: target.id === ask.id ? `Ask ${brand}` : isSystemAgent(target) ? t(target.name) : target.name,
+    name: target.id === ask.id ? `Ask ${brand}` : agentName(target),
     readiness: { ready, reason },
     view,
     input,

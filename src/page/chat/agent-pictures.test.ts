@@ -5,11 +5,12 @@ import { ChatHost } from './chat-host.fixture.js';
 import { ChatScreen } from './chat-screen.fixture.js';
 
 test.each([
-  ['can read the mail of the user asks before it', ['c1'], 'Load image'],
-  ['has no account', [], 'Retry image'], // it was tried at once, and no test reaches the web
-])('an agent that %s loads a picture of another host', async (_what, allowedConnectionIds, button) => {
+  ['can read the mail of the user', ask.id, 'Load image'],
+  ['can have its task from one with mail', 'create-agent', 'Load image'],
+  ['nobody with an account has told anything', undefined, 'Retry image'], // it was tried, and no test reaches the web
+])('an agent that %s: a picture of another host', async (_what, reader, button) => {
   const host = new ChatHost();
-  host.states[ask.id] = { allowedConnectionIds };
+  if (reader) host.states[reader] = { allowedConnectionIds: ['c1'] };
   const text = '![Chart](https://pictures.example/chart.png?text=secret)';
   host.save(ask.id, 's1', [
     { id: 'u', role: 'user', text: 'Chart?' },

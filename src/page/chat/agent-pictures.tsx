@@ -10,12 +10,15 @@ interface Props {
 }
 
 /**
- * Around what an agent says and makes. Foreign pictures wait there if it can draw on a connected account, also until its
- * settings are known, and where those of the agent wait that has passed the task on.
+ * Around what an agent says and makes. Foreign pictures wait there if any agent can draw on a connected account, since one
+ * plans tasks for another; also until the settings are known, and where those of the agent wait that has passed the task on.
  */
 export function AgentPictures({ agentId, children }: Props) {
   const isAround = use(ForeignPictures) === 'ask';
-  const mayUse = useFact((state) => rowOf(state, agentId)?.allowedConnectionIds.length !== 0);
+  const mayUse = useFact(
+    (state) =>
+      !rowOf(state, agentId) || state.agents.some(({ allowedConnectionIds }) => allowedConnectionIds.length > 0),
+  );
   const uses = useStore(useChats().chat(agentId), ({ connectionIds }) => Boolean(connectionIds?.length));
   return <ForeignPictures value={isAround || mayUse || uses ? 'ask' : 'load'}>{children}</ForeignPictures>;
 }

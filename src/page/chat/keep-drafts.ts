@@ -5,12 +5,11 @@ import { type Attachments, hasAttachments, type KeptDraft } from './store/drafts
 
 type Line = readonly [agentId: string, text: string, sessionId?: string | null, hasAttachments?: boolean];
 
-const lineOf = ({ agentId, sessionId, draft }: KeptDraft): Line => [
-  agentId,
-  draft.draft,
-  sessionId ?? null,
-  hasAttachments(draft),
-];
+/** No longer than it must be: whoever goes back to an earlier version finds the words there, too. */
+const lineOf = ({ agentId, sessionId, draft }: KeptDraft): Line => {
+  if (hasAttachments(draft)) return [agentId, draft.draft, sessionId ?? null, true];
+  return sessionId ? [agentId, draft.draft, sessionId] : [agentId, draft.draft];
+};
 
 /** What was being written when the window was closed is there again in the next page, with all that belongs to it. */
 export function keepDrafts(chats: ChatStore, workspace: string | null): void {

@@ -19,13 +19,13 @@ function slowPoller() {
   };
   const onAnswer = (answer: PromiseSettledResult<number>) =>
     seen.answers.push(answer.status === 'fulfilled' ? answer.value : -1);
-  return { seen, poller: new Poller(read, onAnswer, () => 1_000) };
+  return { seen, poller: new Poller(read, onAnswer, (hasFailed) => (hasFailed ? 500 : 1_000)) };
 }
 
-test('reads follow each other with a pause, also after a failure, until nobody watches', async () => {
+test('reads follow each other with a pause, a shorter one after a failure, until nobody watches', async () => {
   const { seen, poller } = slowPoller();
   const stop = poller.start();
-  await vi.advanceTimersByTimeAsync(12_500); // two answers, and the third read is under way
+  await vi.advanceTimersByTimeAsync(11_600); // two answers, and the third read is under way
   stop();
   await vi.advanceTimersByTimeAsync(20_000);
   expect(seen).toEqual({ reads: 3, open: 0, answers: [1, -1] });
@@ -38,7 +38,7 @@ test('whoever comes back, or knows of a change, gets a read of their own after t
   first();
   const stop = poller.start();
   const refreshed = [poller.refresh(), poller.refresh()]; // share the second read, which fails
-  await vi.advanceTimersByTimeAsync(9_500);
+  await vi.advanceTimersByTimeAsync(9_400);
   expect(await Promise.all(refreshed)).toEqual([false, false]);
   expect(seen.answers).toEqual([-1]); // the first one was for somebody who had left
   const again = poller.refresh();

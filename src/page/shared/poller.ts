@@ -12,8 +12,8 @@ export class Poller<Data> {
   constructor(
     private readonly read: (signal: AbortSignal) => Promise<Data>,
     private readonly onAnswer: OnAnswer<Data>,
-    /** How long to pause after an answer. Without it, there is one read for each start. */
-    private readonly pauseMs?: () => number,
+    /** How long to pause after an answer, or a failure. Without it, there is one read for each start. */
+    private readonly pauseMs?: (hasFailed: boolean) => number,
   ) {}
 
   /** Until the function that it gives is called. Answers that come later are dropped. */
@@ -48,17 +48,20 @@ export class Poller<Data> {
     if (this.#reading) return;
     this.#reading = true;
     clearTimeout(this.#timer);
+    let hasFailed = false;
     for (let again = true; again; ) {
       const signal = this.#watching;
       const replaced = this.#replaced;
       const waiting = this.#waiting.splice(0);
       const [answer] = signal.aborted ? [] : await Promise.allSettled([this.read(signal)]);
       const counts = answer && !signal.aborted;
+      hasFailed = answer?.status === 'rejected';
       if (counts && replaced === this.#replaced) this.onAnswer(answer);
       for (const resolve of waiting) resolve(!counts || answer.status === 'fulfilled');
       again = this.#waiting.length > 0 || signal !== this.#watching;
     }
     this.#reading = false;
-    if (this.pauseMs && !this.#watching.aborted) this.#timer = setTimeout(() => void this.#run(), this.pauseMs());
+    if (!this.pauseMs || this.#watching.aborted) return;
+    this.#timer = setTimeout(() => void this.#run(), this.pauseMs(hasFailed));
   }
 }

@@ -2,6 +2,9 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } fr
 import { Poller } from './poller.js';
 import { useActive } from './use-active.js';
 
+/** An error must not stand there long after its cause has gone. */
+const AGAIN_MS = 3_000;
+
 /**
  * Reads something and keeps it fresh while somebody can see it, or reads it once without `everyMs`. The key stands for
  * what is read: with another one the view begins anew.
@@ -19,7 +22,8 @@ export function useReading<Data>(key: string, read: (signal: AbortSignal) => Pro
   });
   const poller = useMemo(() => {
     const onAnswer = (answer: PromiseSettledResult<Data>) => setView((last) => nextView(last, key, answer));
-    return new Poller((signal) => latest.current(signal), onAnswer, everyMs ? () => everyMs : undefined);
+    const pauseMs = everyMs && ((hasFailed: boolean) => (hasFailed ? Math.min(everyMs, AGAIN_MS) : everyMs));
+    return new Poller((signal) => latest.current(signal), onAnswer, pauseMs || undefined);
   }, [key, everyMs]);
   useEffect(() => (active ? poller.start() : undefined), [poller, active]);
 

@@ -53,7 +53,7 @@ export function GroupDialog({ api, library, revision, group }: Props) {
       </Field>
       <div className="grid gap-2">
         <span className="font-medium">{t('Group icon')}</span>
-        <div ref={showChosen} className="max-h-44 overflow-y-auto rounded-md border border-line p-1">
+        <div ref={showChosen} className="relative max-h-44 overflow-y-auto rounded-md border border-line p-1">
           <ToggleGroup<AgentIconId>
             label={t('Group icon')}
             value={icon ?? FOLDER}
@@ -93,6 +93,8 @@ export function GroupDialog({ api, library, revision, group }: Props) {
   );
 }
 
-/** The icons do not all fit. */
-const showChosen = (icons: HTMLElement | null) =>
-  icons?.querySelector('[aria-pressed=true]')?.scrollIntoView({ block: 'nearest' });
+/** The icons do not all fit. What is around them stays as it is: the name above has the focus. */
+const showChosen = (icons: HTMLElement | null) => {
+  const chosen = icons?.querySelector<HTMLElement>('[aria-pressed=true]');
+  if (icons && chosen) icons.scrollTop = chosen.offsetTop + chosen.offsetHeight - icons.clientHeight;
+};

@@ -4,6 +4,7 @@ import { Tick } from '../../shared/kit/checkbox.js';
 import { IconButton } from '../../shared/kit/icon-button.js';
 import { t } from '../../shared/language/translate.js';
 import { useStore } from '../../shared/store.js';
+import { rowOf, useFact } from '../../shared/workspace.js';
 import { type Library, MAX_SELECTED } from './library.js';
 
 interface Props {
@@ -12,7 +13,9 @@ interface Props {
 }
 
 /** At the beginning of an agent's row: whether it is selected, and whether it is a favourite. */
-export function RowMarks({ library, agent }: Props) {
+export function RowMarks({ library, agent: listed }: Props) {
+  // The table may draw its rows a moment later. The next click must not speak of the agent as it was before the last one.
+  const agent = useFact((state) => rowOf(state, listed.id)) ?? listed;
   const { id, name, favorite, ownership } = agent;
   const isSelected = useStore(library, ({ selected }) => selected.includes(id));
   const isFull = useStore(library, ({ selected }) => selected.length >= MAX_SELECTED);

@@ -45,82 +45,88 @@ export function ScheduleEditor({ draft, onChange, onAgent, busy, onSave, onCance
 
   return (
     <Form ref={begin} aria-label={t('Schedule editor')} onSubmit={onSave}>
-      <fieldset disabled={busy} className="grid gap-4 rounded-lg border border-line p-4">
+      <div className="grid gap-4 rounded-lg border border-line p-4">
         <h3 className="text-lg font-semibold">{isNew ? t('New schedule') : t('Edit schedule')}</h3>
-        {onAgent && <AgentChoice agentId={config.agentId} isFixed={!isNew} onChange={onAgent} />}
-        <Field label={t('Schedule name')}>
-          <TextField
-            required
-            maxLength={80}
-            value={config.name}
-            onChange={({ target }) => change({ name: target.value })}
-          />
-        </Field>
-        <Field label={t('Task')} hint={`${t('Task:')} ${task.length}${t('/500 characters')}`}>
-          <TextArea
-            required
-            rows={3}
-            maxLength={500}
-            placeholder={t('What should this Agent do on each run?')}
-            value={task}
-            onChange={({ target }) => change({ prompt: target.value })}
-          />
-        </Field>
-        <div className="grid grid-cols-[repeat(auto-fit,minmax(200px,1fr))] items-start gap-4">
-          <Field label={t('Repeat')}>
-            <Select value={config.recurrence} choices={recurrences} onChange={(recurrence) => change({ recurrence })} />
-          </Field>
-          <Field label={t('First run')}>
-            <DateTimeField required value={wall} onChange={(next) => onChange({ ...draft, wall: next })} />
-          </Field>
-          <Field label={t('Time zone')}>
-            <SuggestField
-              required
-              value={config.timeZone}
-              suggestions={timeZones}
-              onChange={(timeZone) => change({ timeZone })}
-            />
-          </Field>
-          {config.recurrence === 'interval' && (
-            <Field label={t('Repeat every (minutes)')}>
-              <NumberField
-                required
-                min={1}
-                max={525_600}
-                value={config.intervalMinutes}
-                onChange={(intervalMinutes) => change({ intervalMinutes })}
-              />
-            </Field>
-          )}
-        </div>
-        <Timing draft={draft} />
-        <p className="text-xs text-pretty text-ink-3">
-          {t(
-            'Daily and weekly tasks keep the selected local time. A nonexistent daylight-saving time is skipped; a repeated time runs once, at its earlier occurrence. Resume keeps the original cadence.',
-          )}
-        </p>
-        <Disclosure title={t('Advanced')}>
-          <Field
-            label={t('Result folder')}
-            hint={t('Relative to the workspace output root. Each schedule and run gets its own result folder.')}
-          >
+        <fieldset disabled={busy} className="grid gap-4">
+          {onAgent && <AgentChoice agentId={config.agentId} isFixed={!isNew} onChange={onAgent} />}
+          <Field label={t('Schedule name')}>
             <TextField
               required
-              spellCheck={false}
-              value={config.outputFolder}
-              onChange={({ target }) => change({ outputFolder: target.value })}
+              maxLength={80}
+              value={config.name}
+              onChange={({ target }) => change({ name: target.value })}
             />
           </Field>
-        </Disclosure>
+          <Field label={t('Task')} hint={`${t('Task:')} ${task.length}${t('/500 characters')}`}>
+            <TextArea
+              required
+              rows={3}
+              maxLength={500}
+              placeholder={t('What should this Agent do on each run?')}
+              value={task}
+              onChange={({ target }) => change({ prompt: target.value })}
+            />
+          </Field>
+          <div className="grid grid-cols-[repeat(auto-fit,minmax(200px,1fr))] items-start gap-4">
+            <Field label={t('Repeat')}>
+              <Select
+                value={config.recurrence}
+                choices={recurrences}
+                onChange={(recurrence) => change({ recurrence })}
+              />
+            </Field>
+            <Field label={t('First run')}>
+              <DateTimeField required value={wall} onChange={(next) => onChange({ ...draft, wall: next })} />
+            </Field>
+            <Field label={t('Time zone')}>
+              <SuggestField
+                required
+                value={config.timeZone}
+                suggestions={timeZones}
+                onChange={(timeZone) => change({ timeZone })}
+              />
+            </Field>
+            {config.recurrence === 'interval' && (
+              <Field label={t('Repeat every (minutes)')}>
+                <NumberField
+                  required
+                  min={1}
+                  max={525_600}
+                  value={config.intervalMinutes}
+                  onChange={(intervalMinutes) => change({ intervalMinutes })}
+                />
+              </Field>
+            )}
+          </div>
+          <Timing draft={draft} />
+          <p className="text-xs text-pretty text-ink-3">
+            {t(
+              'Daily and weekly tasks keep the selected local time. A nonexistent daylight-saving time is skipped; a repeated time runs once, at its earlier occurrence. Resume keeps the original cadence.',
+            )}
+          </p>
+          <Disclosure title={t('Advanced')}>
+            <Field
+              label={t('Result folder')}
+              hint={t('Relative to the workspace output root. Each schedule and run gets its own result folder.')}
+            >
+              <TextField
+                required
+                spellCheck={false}
+                value={config.outputFolder}
+                onChange={({ target }) => change({ outputFolder: target.value })}
+              />
+            </Field>
+          </Disclosure>
+        </fieldset>
         <div className="flex flex-wrap gap-2">
           <Button type="submit" look="solid" size="md" busy={busy}>
             {busy ? t('Saving…') : isNew ? t('Create schedule') : t('Save changes')}
           </Button>
-          <Button look="line" size="md" onClick={onCancel}>
+          <Button look="line" size="md" busy={busy} onClick={onCancel}>
             {t('Cancel edit')}
           </Button>
         </div>
-      </fieldset>
+      </div>
     </Form>
   );
 }

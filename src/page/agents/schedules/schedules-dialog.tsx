@@ -93,7 +93,7 @@ export function SchedulesDialog({ api, agentId, onClose }: Props) {
           />
         )}
         {!rows && !unread && <Skeleton label={t('Loading schedules…')} rows={3} />}
-        {rows?.length === 0 && !unread && (
+        {rows?.length === 0 && !unread && !draft && (
           <Empty
             icon={CalendarClock}
             title={t('No schedules configured.')}

@@ -81,7 +81,7 @@ test('saves what was edited in every category with one change', async () => {
   await photograph(page, host, 'settings-inputs');
   await dialog.show('Accounts');
   await view.getByLabel('noc@example.com', { exact: true }).check();
-  await view.getByLabel('drive.read').uncheck();
+  await view.getByLabel('Read Drive').uncheck();
   await photograph(page, host, 'settings-accounts');
   await dialog.show('Advanced and diagnostics');
   await view.getByRole('button', { name: 'Workspace ontology' }).click();

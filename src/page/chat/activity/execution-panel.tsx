@@ -1,4 +1,4 @@
-import { CalendarClock, ChevronDown, TriangleAlert, X } from 'lucide-react';
+import { CalendarClock, Check, ChevronDown, TriangleAlert, X } from 'lucide-react';
 import { use, useState } from 'react';
 import { Button } from '../../shared/kit/button.js';
 import { classes } from '../../shared/kit/classes.js';
@@ -52,6 +52,8 @@ export function ExecutionPanel() {
           className={classes('mr-1.5 min-w-44 tabular-nums max-[720px]:min-w-24', hasFailed && 'text-bad-ink!')}
         >
           {hasFailed && <TriangleAlert aria-hidden className="size-4" strokeWidth={1.75} />}
+          {/* A time alone says nothing, and a narrow window has no room for the word. */}
+          {label === 'Completed' && <Check aria-hidden className="size-4 min-[720px]:hidden" strokeWidth={1.75} />}
           <TriggerText label={t(label)} />
           <ChevronDown aria-hidden className="size-4" strokeWidth={1.75} />
         </Button>

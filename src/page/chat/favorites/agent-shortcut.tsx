@@ -1,7 +1,8 @@
 import { ChevronDown, ChevronUp, Star } from 'lucide-react';
 import { useEffect, useId, useRef } from 'react';
 import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
-import { AgentAvatar, isSystemAgent } from '../../shared/avatar/agent-avatar.js';
+import { AgentAvatar } from '../../shared/avatar/agent-avatar.js';
+import { agentName } from '../../shared/avatar/agent-texts.js';
 import { Button } from '../../shared/kit/button.js';
 import { Select } from '../../shared/kit/select.js';
 import { Tooltip } from '../../shared/kit/tooltip.js';
@@ -54,7 +55,7 @@ export function AgentShortcut(props: Props) {
           >
             {t('Favorite Agents')}
             <AgentAvatar target={agent} size="xs" running={turn.isRunning} />
-            <b className="truncate font-semibold text-ink">{nameOf(agent)}</b>
+            <b className="truncate font-semibold text-ink">{agentName(agent)}</b>
             <span role="status" className="font-normal">
               {t(turn.status)}
             </span>
@@ -72,7 +73,7 @@ export function AgentShortcut(props: Props) {
               value={agent.id}
               choices={agents.map((each) => ({
                 value: each.id,
-                label: nameOf(each),
+                label: agentName(each),
                 picture: <AgentAvatar target={each} size="xs" />,
               }))}
               onChange={onSelect}
@@ -96,5 +97,3 @@ export function AgentShortcut(props: Props) {
     </>
   );
 }
-
-const nameOf = (agent: AgentDirectoryRow): string => (isSystemAgent(agent) ? t(agent.name) : agent.name);

@@ -1,6 +1,7 @@
 import { ArrowRight, Check, CircleAlert, Square } from 'lucide-react';
 import type { MouseEvent } from 'react';
 import { AgentAvatar } from '../../shared/avatar/agent-avatar.js';
+import { agentName } from '../../shared/avatar/agent-texts.js';
 import { Button } from '../../shared/kit/button.js';
 import { classes } from '../../shared/kit/classes.js';
 import { Spinner } from '../../shared/kit/spinner.js';
@@ -30,10 +31,10 @@ export function HandoffCard({ handoff }: { handoff: HandoffRecord }) {
   const names = (
     <>
       <AgentAvatar target={source} size="xs" />
-      <span className="truncate">{source.name}</span>
+      <span className="truncate">{agentName(source)}</span>
       <ArrowRight aria-hidden className="size-3.5 shrink-0 text-ink-3" strokeWidth={1.75} />
       <AgentAvatar target={destination} size="xs" />
-      <b className="truncate font-semibold">{destination.name}</b>
+      <b className="truncate font-semibold">{agentName(destination)}</b>
     </>
   );
 
@@ -50,7 +51,7 @@ export function HandoffCard({ handoff }: { handoff: HandoffRecord }) {
       {canOpen ? (
         <button
           type="button"
-          aria-label={t('Open {v0} conversation', { v0: destination.name })}
+          aria-label={t('Open {v0} conversation', { v0: agentName(destination) })}
           onClick={open}
           className="flex min-h-6 min-w-0 items-center gap-1.5 justify-self-start rounded-md"
         >

@@ -192,6 +192,9 @@ describe('another conversation', () => {
     chats.reconcileSession(id, null, chats.contextEpoch);
     expect(chat()).toMatchObject({ sessionId: null, historyStatus: 'unknown', messages: [], draft: 'Next' });
     expect(chat().historyResetNotice).toContain('The Agent changed.');
+    void chats.send(navigator, 'Next');
+    await settle();
+    expect(chat()).toMatchObject({ status: 'running', historyResetNotice: null });
   });
 
   test('begins empty, and only when the host agrees', async () => {

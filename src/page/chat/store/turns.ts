@@ -219,6 +219,7 @@ const begun = {
   suggestion: null,
   liveMessages: [],
   messageError: null,
+  historyResetNotice: null, // it tells of the next message
 } as const satisfies Partial<ChatState>;
 
 const statuses = { succeeded: 'idle', cancelled: 'stopped', failed: 'failed' } as const;

@@ -71,7 +71,7 @@ function Messages() {
           />
         ))}
       </div>
-      <div className="mt-3 pl-10 empty:hidden">
+      <div className="mt-7 pl-10 empty:hidden">
         <Failure />
       </div>
     </div>

@@ -23,7 +23,11 @@ test('a test is followed to its end, and no further', async () => {
   await window.getByRole('tab', { name: 'Configuration' }).click();
   await window.getByRole('navigation', { name: 'Settings categories' }).getByText('Advanced').click();
   const card = window.getByRole('region', { name: 'Agent capability test' });
-  await card.getByRole('button', { name: 'Review optional test' }).click();
+  await card.getByRole('button', { name: 'Review optional test' }).press('Enter');
+  const agent = card.getByLabel('Evaluation Agent');
+  await agent.waitFor();
+  await window.keyboard.press('Tab'); // the button is gone, and the keyboard goes on from its place
+  await agent.and(window.locator(':focus')).waitFor();
   await card.getByRole('button', { name: 'Preview test' }).click();
   await card.getByRole('button', { name: 'Run test with provider usage' }).click();
   await card.getByRole('button', { name: 'Cancel test' }).waitFor();

@@ -5,6 +5,7 @@ import { useBrandName } from '../../shared/brand.js';
 import type { Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
 import { Field } from '../../shared/kit/field.js';
+import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
 import { intoView } from '../../shared/kit/into-view.js';
 import { LongSelect } from '../../shared/kit/long-select.js';
 import { Notice } from '../../shared/kit/notice.js';
@@ -42,18 +43,20 @@ export function AgentEvaluation({ api, status }: Props) {
         'Optional: try an Agent with a selected model profile on disposable sample tasks. Normal conversations never run this test automatically.',
       )}
     >
-      {agents ? (
-        <Form test={test} status={status} isClosed={busy !== undefined || runningId !== undefined} />
-      ) : (
-        <Button
-          look="line"
-          busy={busy !== undefined}
-          onClick={() => test.open(status?.defaultTier)}
-          className="justify-self-start"
-        >
-          {t('Review optional test')}
-        </Button>
-      )}
+      <FocusKeeper className="grid gap-4 outline-0">
+        {agents ? (
+          <Form test={test} status={status} isClosed={busy !== undefined || runningId !== undefined} />
+        ) : (
+          <Button
+            look="line"
+            busy={busy !== undefined}
+            onClick={() => test.open(status?.defaultTier)}
+            className="justify-self-start"
+          >
+            {t('Review optional test')}
+          </Button>
+        )}
+      </FocusKeeper>
       {error && <Notice tone="bad">{error}</Notice>}
     </Card>
   );
@@ -106,7 +109,7 @@ function Form({ test, status, isClosed }: { test: AgentTest; status: Props['stat
           'Choose a task representative of this Agent. Real provider requests may incur charges. Your working data and model settings are preserved. Costs unavailable from the runtime are shown as unknown.',
         )}
       </p>
-      <div className="flex flex-wrap gap-2">
+      <div ref={intoView} className="flex flex-wrap gap-2">
         <Button look="line" busy={isClosed} onClick={() => test.preview()}>
           {t('Preview test')}
         </Button>

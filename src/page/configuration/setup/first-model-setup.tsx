@@ -44,7 +44,7 @@ export function FirstModelSetup({ api, status, tier, onChanged, onComplete, onSk
       ref={takeFocus}
       tabIndex={-1}
       aria-label={t('First model setup')}
-      className="min-h-0 flex-1 overflow-y-auto outline-0 [scrollbar-gutter:stable]"
+      className="min-h-0 flex-1 scroll-py-4 overflow-y-auto outline-0 [scrollbar-gutter:stable]"
     >
       <div className="mx-auto grid max-w-140 gap-4 px-6 py-8 max-[720px]:py-6">
         <header className="grid gap-1">

@@ -1,6 +1,6 @@
 import { REMOVED_OUTPUT_GROUP } from '../../../contracts/outputs/output-listing.js';
 import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
-import { isSystemAgent } from '../../shared/avatar/agent-avatar.js';
+import { agentName } from '../../shared/avatar/agent-texts.js';
 import { t } from '../../shared/language/translate.js';
 import type { Group } from './read-listing.js';
 
@@ -13,5 +13,5 @@ export function groupName(agents: readonly AgentDirectoryRow[], group: Group): s
   if (group === null) return t('Other files');
   const agent = agents.find(({ id }) => id === group);
   if (!agent) return `Removed agent · ${shortId(group)}`;
-  return isSystemAgent(agent) ? t(agent.name) : agent.name;
+  return agentName(agent);
 }

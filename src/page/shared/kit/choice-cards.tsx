@@ -26,7 +26,7 @@ export function ChoiceCard({ value, icon: Icon, title, hint }: CardProps) {
       {...(hint && { 'aria-labelledby': `${id}-title`, 'aria-describedby': `${id}-hint` })}
       className={classes(
         hint ? 'content-start' : 'content-center', // side by side, their titles are on one line
-        'grid min-h-12 grid-cols-[auto_1fr] items-center gap-x-2.5 rounded-lg border border-line-strong px-3 py-2 text-left hover:not-disabled:bg-fill disabled:opacity-45 aria-pressed:border-accent-ink aria-pressed:bg-accent-soft aria-pressed:text-accent-ink',
+        'grid min-h-12 grid-cols-[auto_1fr] items-center gap-x-2.5 rounded-lg border border-line-strong px-3 py-2 text-left hover:not-disabled:not-aria-pressed:bg-fill disabled:opacity-45 aria-pressed:border-accent-ink aria-pressed:bg-accent-soft aria-pressed:text-accent-ink',
       )}
     >
       <Icon aria-hidden className="mt-0.5 size-4 self-start" strokeWidth={1.75} />

@@ -25,7 +25,7 @@ export const Dialog = ({ width = 'form', footer, children, panes, ...rest }: Pro
   >
     {children && (
       // Without room at the top, the focus ring of what stands there would be cut off.
-      <div className="relative -mt-1 min-h-0 flex-1 overflow-y-auto px-6 pt-1 pb-6">{children}</div>
+      <div className="relative -mt-1 min-h-0 flex-1 scroll-pb-4 overflow-y-auto px-6 pt-1 pb-6">{children}</div>
     )}
     {panes}
     {footer}

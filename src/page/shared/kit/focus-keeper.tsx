@@ -28,7 +28,8 @@ function keepFocus(section: HTMLElement): () => void {
     if (!held[0] || held[0].isConnected) return;
     const next = held.find((place) => keepers.has(place) && place.isConnected); // the innermost one
     held = [];
-    if (document.activeElement === document.body) (next as HTMLElement | undefined)?.focus();
+    // The focus has fallen to the page, or to the dialog around, which looks after it too.
+    if (next && document.activeElement?.contains(next)) (next as HTMLElement).focus();
   });
   keepers.add(section);
   section.addEventListener('focusin', take);

@@ -41,7 +41,7 @@ export function Modal({ title, name, icon: Icon, description, onClose, busy, chi
             {...(role && { role })}
             {...(name && { 'aria-label': name, 'aria-labelledby': undefined })}
             {...(!description && { 'aria-describedby': undefined })}
-            onCloseAutoFocus={() => focusNear(opener)}
+            onCloseAutoFocus={() => isWriting() || focusNear(opener)}
             className={classes(
               'relative flex w-full animate-dialog flex-col overflow-hidden border-line bg-raised shadow-float outline-0',
               '[--ground:var(--color-raised)]',
@@ -73,6 +73,9 @@ export function Modal({ title, name, icon: Icon, description, onClose, busy, chi
     </Radix.Root>
   );
 }
+
+/** What the dialog has led to has the focus already. */
+const isWriting = () => document.activeElement?.matches('input, textarea');
 
 /** An element, and what it stands in. */
 function pathTo(element: Element | null): Element[] {

@@ -12,7 +12,7 @@ interface Props {
 }
 
 export const SearchField = ({ label, placeholder = t('Search…'), value, onChange }: Props) => (
-  <div className="relative min-w-48 flex-1 max-[640px]:order-last max-[640px]:basis-full">
+  <div className="relative min-w-48 flex-1 max-[640px]:in-[search]:order-last max-[640px]:in-[search]:basis-full">
     <Search aria-hidden className="pointer-events-none absolute top-2 start-2.5 size-4 text-ink-3" strokeWidth={1.75} />
     <TextField
       type="search"

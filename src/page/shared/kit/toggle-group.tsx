@@ -53,7 +53,7 @@ export function Toggle({ value, label, icon: Icon, children }: ToggleProps) {
       aria-label={isPicture ? label : undefined}
       className={classes(
         'inline-flex h-7 items-center justify-center gap-1.5 rounded-md font-medium whitespace-nowrap text-ink-2',
-        'hover:not-disabled:bg-fill hover:not-disabled:text-ink disabled:opacity-45 aria-pressed:bg-fill-strong aria-pressed:text-ink',
+        'hover:not-disabled:not-aria-pressed:bg-fill hover:not-disabled:text-ink disabled:opacity-45 aria-pressed:bg-fill-strong aria-pressed:text-ink',
         isPicture ? 'w-7' : 'px-2.5',
       )}
     >

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { issueTexts } from '../../../agents/readiness/resource-issues.js';
-import { systemDefinitions } from '../../../agents/system-agents.js';
+import { systemDefinitions } from '../../../agents/store/system-agents.js';
 import type { SetupEvidence } from '../../../connections/connectors/setups/setup-evidence.js';
 import { blockedView, setupView } from '../../../connections/connectors/setups/setup-view.js';
 import { vopraConnector } from '../../../connections/vopra/connector.js';

@@ -54,7 +54,7 @@ export function SettingsNavigation({ categories, initial, children }: Navigation
       </SideList>
       <div
         ref={content}
-        className="min-w-0 flex-1 overflow-y-auto p-6 pr-4 [scrollbar-gutter:stable] max-[720px]:p-4 max-[720px]:pr-2"
+        className="min-w-0 flex-1 scroll-py-4 overflow-y-auto p-6 pr-4 [scrollbar-gutter:stable] max-[720px]:p-4 max-[720px]:pr-2"
       >
         <h2 className="text-lg font-semibold">{t(active.label)}</h2>
         <CategoryContext value={active}>{children}</CategoryContext>

@@ -3,6 +3,7 @@ import { t } from '../../../shared/language/translate.js';
 import type { ResourceCatalog } from '../../../shared/resource-catalog.js';
 import { Card } from '../../../shared/settings/card.js';
 import { edits } from './agent-resources.js';
+import { capabilityName } from './capability-name.js';
 import { Note } from './note.js';
 import type { ResourceChoices } from './use-resource-choices.js';
 
@@ -64,7 +65,7 @@ function Account({ account, granted, edit }: Props) {
               checked={granted.includes(capability.id)}
               onChange={(isWanted) => edit(edits.capability(id, capability.id, isWanted))}
             >
-              {capability.label}
+              {capabilityName(capability)}
             </Checkbox>
           ))}
       </div>

@@ -113,4 +113,9 @@ export const resources = {
   'Inspect and manage network devices': '檢視並管理網路設備',
   'Prepare and send mail through SMTP': '透過 SMTP 準備並傳送郵件',
   'Read database schema and query data': '讀取資料庫結構並查詢資料',
+  'Read Gmail': '讀取 Gmail',
+  'Read Calendar': '讀取日曆',
+  'Read Drive': '讀取雲端硬碟',
+  'Read data of this service': '讀取此服務的資料',
+  'Prepare changes at this service': '為此服務準備變更',
 };
