@@ -1,11 +1,15 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { UuidSchema } from '../contracts/identifiers.js';
+import { Refusal } from '../contracts/operation.js';
 import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
 import { readRegularFile } from '../kernel/regular-file.js';
 import type { SecretStorage } from '../platform/desktop.js';
 
 const MAX_BYTES = 2 ** 20;
+
+const NO_STORAGE = 'Secure credential storage unavailable';
+const refused = (detail: string) => new Refusal('CONNECTION_READ_FAILED', detail);
 
 /** For the user, where a secret cannot be kept. */
 export const UNLOCK_KEYRING =
@@ -24,12 +28,14 @@ export class ConnectorSecrets {
 
   /** Null when nothing was stored under the id. What is there but cannot be read is a failure, not a missing secret. */
   async get(id: string): Promise<string | null> {
-    await this.#requireStorage();
+    if (!(await this.isAvailable())) throw refused(`${NO_STORAGE}. ${UNLOCK_KEYRING}`);
     try {
       const file = await readRegularFile(this.#path(id), MAX_BYTES);
       return file ? await this.storage.decrypt(file.bytes) : null;
     } catch (cause) {
-      throw new Error('Credential unavailable', { cause });
+      throw refused('Credential unavailable. What was saved cannot be read on this computer: enter it again.').because(
+        cause,
+      );
     }
   }
 
@@ -48,7 +54,7 @@ export class ConnectorSecrets {
   }
 
   async #requireStorage(): Promise<void> {
-    if (!(await this.isAvailable())) throw new Error('Secure credential storage unavailable');
+    if (!(await this.isAvailable())) throw new Error(NO_STORAGE);
   }
 
   #path(id: string): string {

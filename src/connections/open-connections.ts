@@ -65,7 +65,7 @@ export async function openConnections(
     holdsWorkspace: null,
     isAtWork: null,
   });
-  const reached = { directory, accounts: connections, store, secrets, google, vopra };
+  const reached = { directory, accounts: connections, store, secrets, credentials, google, vopra };
   const transports = roster.add('account services', openTransports(reached), {
     close: closeTransports,
     holdsWorkspace: null,

@@ -6,18 +6,25 @@ const faults: readonly (readonly [ServerFault, RegExp])[] = [
   ['certificate', /CERT|SIGNATURE|HOSTNAME_MISMATCH/],
   ['encryption', /^(ERR_SSL_|EPROTO|ETLS|GREETING_TIMEOUT)/],
   ['name', /^(ENOTFOUND|EAI_AGAIN)$/],
-  ['address', /^(ECONNREFUSED|ECONNRESET|EHOSTUNREACH|ENETUNREACH|ETIMEDOUT|CONNECT_TIMEOUT)$/],
+  ['address', /^(ECONNREFUSED|ECONNRESET|EHOSTUNREACH|ENETUNREACH|ETIMEDOUT|CONNECT_TIMEOUT|SOCKET_TIMEOUT)$/],
 ];
 
 interface ServerError {
   readonly code?: unknown;
   /** Before the mail client put one of its own over it. */
   readonly originalCode?: unknown;
+  /** What was waited for, where one code stands for all that took too long. */
+  readonly timeoutType?: unknown;
   readonly authenticationFailed?: unknown;
 }
 
 /** Told by codes alone: the texts of servers may quote secrets. */
-export function serverFaultOf({ code, originalCode, authenticationFailed }: ServerError): ServerFault | undefined {
+export function serverFaultOf({
+  code,
+  originalCode,
+  timeoutType,
+  authenticationFailed,
+}: ServerError): ServerFault | undefined {
   if (authenticationFailed) return 'sign-in';
-  return faults.find(([, codes]) => codes.test(String(originalCode ?? code)))?.[0];
+  return faults.find(([, codes]) => codes.test(String(timeoutType ?? originalCode ?? code)))?.[0];
 }

@@ -4,11 +4,9 @@ export {
   type AvailableConnection,
   availableConnections,
   type Connections,
-  type Connector,
   hasConsent,
   type InspectedAccount,
 } from './connections.js';
-export { ConnectorSecrets } from './connector-secrets.js';
 export type { ReviewServices } from './consent/review.js';
 export { type Connecting, type Disclosing, openConnections, openDisclosure } from './open-connections.js';
 export { type CollectionCommands, noVopra, type OutsideAdapters, type VopraAdapter } from './outside-adapters.js';

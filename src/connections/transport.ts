@@ -1,6 +1,7 @@
 import type { ConnectionConfigureSchema } from '../contracts/connections/account.js';
 import type { ConnectionToolsSchema } from '../contracts/connections/connections.js';
 import type { Accounts } from './accounts/accounts.js';
+import type { ConnectionCredentials } from './accounts/connection-credentials.js';
 import type { ConnectionStore } from './accounts/connection-store.js';
 import type { ConnectorSecrets } from './connector-secrets.js';
 import { ConnectionError } from './errors.js';
@@ -53,6 +54,7 @@ export interface TransportGround {
   readonly accounts: Accounts;
   readonly store: ConnectionStore;
   readonly secrets: ConnectorSecrets;
+  readonly credentials: ConnectionCredentials;
   readonly google: GoogleAdapter | undefined;
   readonly vopra: VopraAdapter;
 }

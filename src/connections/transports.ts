@@ -2,13 +2,12 @@ import { CreatedConnectorReads } from './connectors/github/created-connector-rea
 import { TransportConnectors } from './connectors/transport/transport-connectors.js';
 import { Databases } from './databases/databases.js';
 import { StandardMail } from './mail/standard-mail.js';
-import type { GoogleAdapter } from './outside-adapters.js';
 import { type Transport, type TransportGround, unavailable } from './transport.js';
 import { vopraTransport } from './vopra/vopra-transport.js';
 
 /** Everybody who serves accounts. */
 export const openTransports = (ground: TransportGround) => ({
-  google: googleTransport(ground.google),
+  google: googleTransport(ground),
   connectors: new TransportConnectors(ground),
   github: new CreatedConnectorReads(ground),
   databases: new Databases(ground),
@@ -28,9 +27,14 @@ export const closeTransports = async (transports: Transports): Promise<void> => 
   await Promise.all(Object.values<Transport>(transports).map((transport) => transport.close?.()));
 };
 
-const googleTransport = (google: GoogleAdapter | undefined): Transport => ({
+const googleTransport = ({ google, accounts, credentials }: TransportGround): Transport => ({
   ...unavailable,
   serves: (connectorId) => connectorId === 'google-workspace',
+  /** Accounts that outlive their adapter can be given up all the same. */
+  async disconnect(id, expectedRevision) {
+    await accounts.authorization(id, expectedRevision, null);
+    await credentials.remove(id);
+  },
   ...(google && {
     check: (id, signal) => google.reader.check(id, signal),
     disconnect: (id, expectedRevision) => google.signIns.disconnect(id, expectedRevision),

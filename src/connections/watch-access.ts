@@ -1,3 +1,5 @@
+import { Ending } from '../kernel/ending.js';
+
 const EVERY_MS = 100;
 
 export interface WatchedAccess {
@@ -9,26 +11,21 @@ export interface WatchedAccess {
 /** Guards work at an outside service. `check` throws when the account has changed, or the user has taken it back. */
 export function watchAccess(
   check: () => void,
-  { signal: caller, timeoutMs }: { signal?: AbortSignal | undefined; timeoutMs: number },
+  limits: { signal?: AbortSignal | undefined; timeoutMs: number },
 ): WatchedAccess {
-  const ended = new AbortController();
-  const stop = () => {
-    clearInterval(watch);
-    clearTimeout(limit);
-  };
-  const end = (reason: unknown) => {
-    stop();
-    ended.abort(reason);
-  };
-  const limit = setTimeout(() => end(new DOMException('The time is up.', 'TimeoutError')), timeoutMs);
+  const ending = new Ending(limits);
   const watch = setInterval(() => {
     try {
       check();
     } catch (reason) {
-      end(reason);
+      ending.end(reason);
     }
   }, EVERY_MS);
-  watch.unref();
-  limit.unref();
-  return { signal: caller ? AbortSignal.any([ended.signal, caller]) : ended.signal, stop };
+  const stop = () => {
+    clearInterval(watch);
+    ending.release();
+  };
+  if (ending.signal.aborted) stop();
+  else ending.signal.addEventListener('abort', stop, { once: true });
+  return { signal: ending.signal, stop };
 }

@@ -130,6 +130,7 @@ export class FakeDesktop implements Desktop {
   readonly windows: Desktop['windows'] = {
     page: 'https://ulmira.invalid/',
     all: this.#all,
+    begun: Promise.resolve(),
     open: (options) => {
       const window = new FakeWindow(options);
       this.#all.push(window);

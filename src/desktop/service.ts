@@ -79,9 +79,12 @@ export class Shell implements Face {
     const service = new DesktopService({ lock, system, windows, settings, texts, quit });
     const outputs = outputDesktop(system, paths);
     const isOff = system.mode === 'off';
-    if (!isOff) inBackground(service.show().finally(() => service.start())); // tray and notices can wait for the window
+    const shown = isOff ? Promise.resolve() : service.show().finally(() => service.start()); // tray and notices can wait for the window
+    inBackground(shown);
     // A page asks once it is loaded. Who answers it knows many schemas, for which the browser need not wait.
-    const answering = import('./windows/page-door.js').then(({ PageDoor }) => {
+    const begun = Promise.race([system.windows.begun, shown.catch(() => {})]);
+    const loaded = begun.then(() => import('./windows/page-door.js'));
+    const answering = loaded.then(({ PageDoor }) => {
       door = new PageDoor({ desktop: service, windows, system, paths, invoke });
       return door;
     });

@@ -22,7 +22,10 @@ async function write(id: string, text: string) {
 test('of each record all but the trace is read, once until it changes, and never again after its end', async () => {
   const trace = '"analysis":{"events":["What is no JSON…';
   await write(short, `{"text":"a",${trace}`);
-  await write(long, `{"text":${JSON.stringify(`,"analysis":{${'b'.repeat(100_000)}`)},${trace}`);
+  await write(
+    long,
+    `{"outcome":{"status":"failed"},"text":${JSON.stringify(`,"analysis":{${'b'.repeat(100_000)}`)},${trace}`,
+  );
   await write(damaged, '{"text":');
   await mkdir(dirname(recordPath(directory, empty)));
   await writeFile(join(directory, '.ruravo/executions/notes'), '');
@@ -32,7 +35,7 @@ test('of each record all but the trace is read, once until it changes, and never
     read.push(id);
     return text.length;
   };
-  const digests = new RecordDigests(digest, (length) => length > 100);
+  const digests = new RecordDigests(digest);
   const ids = (await executionIds(directory)).sort();
   expect(ids).toEqual([short, long, damaged, empty]);
   const all = () => digests.of({ id: 'writer', directory }, ids);

@@ -43,6 +43,8 @@ const READ_AT_ONCE = 32;
 interface Known<Digest> {
   readonly stamp?: string | undefined;
   readonly digest?: Digest | undefined;
+  /** The execution had ended by then, and nothing changes its head any more. */
+  readonly isFinal?: boolean;
 }
 
 /**
@@ -62,7 +64,6 @@ export class RecordDigests<Digest> {
       executionId: string,
       head: RecordHead,
     ) => Digest | undefined | Promise<Digest | undefined>,
-    private readonly hasEnded: (digest: Digest) => boolean,
     /** False for what can change without its record. */
     private readonly holds: (digest: Digest) => boolean = () => true,
   ) {}
@@ -77,10 +78,7 @@ export class RecordDigests<Digest> {
         if (stamp === undefined || (digest !== undefined && !this.holds(digest))) return false;
         return stamp === (await fileStamp(recordPath(agent.directory, id)).catch(() => undefined));
       };
-      const open = ids.filter((id) => {
-        const digest = known.get(id)?.digest;
-        return digest === undefined || !this.hasEnded(digest);
-      });
+      const open = ids.filter((id) => !known.get(id)?.isFinal);
       const current = await Promise.all(open.map(isCurrent));
       const changed = open.filter((_, index) => !current[index]);
       for (let start = 0; start < changed.length; start += READ_AT_ONCE) {
@@ -96,7 +94,10 @@ export class RecordDigests<Digest> {
     try {
       const file = await readHead(recordPath(agent.directory, executionId));
       if (!file) return {};
-      return { stamp: file.stamp, digest: await this.digest(agent, executionId, headOf(file.bytes)) };
+      const head = headOf(file.bytes);
+      const digest = await this.digest(agent, executionId, head);
+      const hasEnded = /^(succeeded|failed|cancelled)$/.test(head.outcome?.status);
+      return { stamp: file.stamp, digest, isFinal: digest !== undefined && hasEnded };
     } catch {
       return {}; // whoever asks for the execution itself learns what is wrong with its record
     }

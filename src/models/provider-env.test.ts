@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestSecretStorage } from '../../tests/kit/secret-storage.js';
+import { CodedError } from '../kernel/errors.js';
 import { credentialEnvironment, providerCredential } from './provider-credentials.js';
 import { ProviderEnv } from './provider-env.js';
 import { ProviderKeys } from './provider-keys.js';
@@ -93,6 +94,16 @@ test.each([
   expect(await readFile(path('provider-keys.enc'))).toEqual(bytes);
   expect(log).toContain('provider-keys.enc');
   expect(log).not.toContain('sk-');
+});
+
+test('keys of another computer make way for new ones, and are kept', async () => {
+  await writeFile(path('provider-keys.enc'), 'theirs');
+  vi.spyOn(storage, 'decrypt').mockRejectedValueOnce(new CodedError('other-key'));
+  const { keys } = await start();
+  await keys.save('openai', 'sk-new');
+  expect((await start()).environment).toEqual({ OPENAI_API_KEY: 'sk-new' });
+  const aside = (await readdir(folder)).find((name) => name.endsWith('.aside')) ?? '';
+  expect(await readFile(path(aside), 'utf8')).toBe('theirs');
 });
 
 test('without secret storage nothing is written, and the refusal tells the way out', async () => {

@@ -1,8 +1,8 @@
-import { mkdir } from 'node:fs/promises';
+import { mkdir, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { z } from 'zod';
 import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
-import { CodedError } from '../kernel/errors.js';
+import { CodedError, failedWith } from '../kernel/errors.js';
 import { readRegularFile } from '../kernel/regular-file.js';
 import { SerialQueue } from '../kernel/serial-queue.js';
 import type { SecretStorage } from '../platform/desktop.js';
@@ -35,9 +35,17 @@ export class ProviderKeys {
       if (!(await this.storage.available())) throw new KeyStorageError('unavailable', 'Secure storage is unavailable.');
       this.#keys = keysFrom(await this.storage.decrypt(file.bytes));
     } catch (error) {
-      this.#unreadable = true;
       console.error(`${this.path} cannot be read. Its keys are not used:`, error);
+      this.#unreadable = !(failedWith(error, 'other-key') && (await this.#putAside()));
     }
+  }
+
+  /** They were saved with the keychain of another computer, and must not keep the user from saving them here. */
+  #putAside(): Promise<boolean> {
+    return rename(this.path, `${this.path}.${Date.now()}.aside`).then(
+      () => true,
+      () => false,
+    );
   }
 
   get unreadable(): boolean {

@@ -23,8 +23,6 @@ import { runtimeBackend } from './runtime-version/runtime-backend.js';
 
 export { gatedKivo, type Kivo } from './kivo.js';
 export { effectiveProfile } from './model-profiles.js';
-export type { CredentialEnvironment } from './provider-credentials.js';
-export type { PiRuntimeUpdates } from './runtime-version/pi-runtime-updates.js';
 
 /** What the operations know of the model providers. */
 export interface Providers {

@@ -13,7 +13,7 @@ export const generatedDocument = (
   bytes: () =>
     generate(document).catch((cause) => {
       const detail = 'Could not generate this document. Check image bytes and the document specification.';
-      throw Object.assign(new Refusal('INVALID_REQUEST', detail), { cause });
+      throw new Refusal('INVALID_REQUEST', detail).because(cause);
     }),
 });
 

@@ -7,10 +7,10 @@ import { confinedEntry } from '../kernel/managed-path.js';
 import { pathRefusal } from '../kernel/output-root.js';
 import { FileHashes } from './file-hashes.js';
 import { MAX_BINARY_OUTPUT_BYTES } from './limits.js';
-import type { Manifest } from './manifest.js';
-import { ManifestFile } from './manifest-file.js';
+import type { Manifest } from './manifest/manifest.js';
+import { ManifestFile } from './manifest/manifest-file.js';
+import { PastMonths } from './manifest/past-months.js';
 import { outputSegments } from './output-path.js';
-import { PastMonths } from './past-months.js';
 import { recoverFolder } from './recovery.js';
 
 export interface OutputFile {

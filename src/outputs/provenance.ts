@@ -4,7 +4,7 @@ import type { OutputWriteResultSchema } from '../contracts/outputs/output-result
 import { isInside } from '../kernel/canonical-path.js';
 import { failedWith } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
-import { folded } from './manifest.js';
+import { folded } from './manifest/manifest.js';
 import type { OutputFolder } from './output-folder.js';
 import { outputSegments, STATE_FOLDER } from './output-path.js';
 
@@ -55,7 +55,8 @@ export async function outputFoldersOf(files: readonly string[], workspace: strin
     roots.set(place, root);
     return root;
   };
-  const inside = files.map((file) => resolve(file)).filter((file) => isInside(top, file));
+  const agents = join(top, 'agents'); // no output folder can lie there
+  const inside = files.map((file) => resolve(file)).filter((file) => isInside(top, file) && !isInside(agents, file));
   const found = new Map<string, string[]>();
   for (const [index, root] of (await Promise.all(inside.map(rootOf))).entries()) {
     if (root === undefined) continue;

@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import { UuidSchema } from '../contracts/identifiers.js';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
 import { entryAt } from '../kernel/managed-path.js';
-import { returnFiles } from './archive.js';
-import { readManifest } from './manifest-file.js';
+import { readManifest } from './manifest/manifest-file.js';
 import type { OutputFolder } from './output-folder.js';
 import { STATE_FOLDER } from './output-path.js';
+import { returnFiles } from './removal/archive.js';
 import { type Publication, stagePath, versionChange, withdrawVersion } from './version.js';
 
 /**

@@ -24,12 +24,12 @@ export const tellUnchanged =
   (detail: string) =>
   (error: unknown): never => {
     if (error instanceof Refusal) throw error;
-    throw Object.assign(new Refusal('OUTPUT_WRITE_FAILED', detail, [], helpWith(error)), { cause: error });
+    throw new Refusal('OUTPUT_WRITE_FAILED', detail, [], helpWith(error)).because(error);
   };
 
 /** What was not foreseen may have left a change half done. */
 export function explainUnexpected(error: unknown): never {
   if (error instanceof Refusal) throw error;
   const amend = { partialState: 'unknown' as const, ...helpWith(error) };
-  throw Object.assign(new Refusal('OUTPUT_WRITE_FAILED', undefined, [], amend), { cause: error });
+  throw new Refusal('OUTPUT_WRITE_FAILED', undefined, [], amend).because(error);
 }

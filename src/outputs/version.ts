@@ -6,8 +6,8 @@ import { moveOver } from '../kernel/atomic-file.js';
 import { isMissing } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { removeTree } from '../kernel/remove-tree.js';
-import type { Change } from './entries.js';
-import type { Manifest, ManifestChange, ReceiptSchema } from './manifest.js';
+import type { Change } from './manifest/entries.js';
+import type { Manifest, ManifestChange, ReceiptSchema } from './manifest/manifest.js';
 import type { OutputFolder } from './output-folder.js';
 import { tellUnchanged, uncertainRefusal } from './refusals.js';
 

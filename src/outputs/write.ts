@@ -13,7 +13,7 @@ import { pathRefusal } from '../kernel/output-root.js';
 import { unportable } from '../kernel/portable-name.js';
 import { composedContent, readOutputText } from './content.js';
 import { MAX_BINARY_OUTPUT_BYTES, MAX_FILE_BYTES } from './limits.js';
-import type { Manifest, ReceiptSchema } from './manifest.js';
+import type { Manifest, ReceiptSchema } from './manifest/manifest.js';
 import type { OutputFolder } from './output-folder.js';
 import { isArchived, outputSegments } from './output-path.js';
 import { publishVersion } from './version.js';

@@ -36,6 +36,9 @@ const STRAY_MS = 1_000;
  */
 export class BlankWindows {
   readonly places: WindowPlaces;
+  /** Resolves once the first browser has been started, or could not be. */
+  readonly begun: Promise<void>;
+  #begin = () => {};
   readonly #queue = new SerialQueue();
   /** By session. */
   readonly #open = new Map<string, BlankWindow & { close: () => void }>();
@@ -44,6 +47,9 @@ export class BlankWindows {
 
   constructor(private readonly options: BlankWindowsOptions) {
     this.places = new WindowPlaces(options.profile);
+    this.begun = new Promise((resolve) => {
+      this.#begin = resolve;
+    });
   }
 
   open(name: string, size: Size): Promise<BlankWindow> {
@@ -74,7 +80,7 @@ export class BlankWindows {
       return await new Promise((resolve, reject) => {
         this.#awaited = { resolve, reject };
         timer = setTimeout(reject, ARRIVAL_MS, new BrowserGone());
-        open().catch(reject);
+        open().catch(reject).finally(this.#begin);
       });
     } finally {
       clearTimeout(timer);
@@ -91,7 +97,7 @@ export class BlankWindows {
     const [program] = await Promise.all([findBrowser(), placed]);
     const args = [`--app=${blankPage(name)}`];
     if (debugPort) args.push(`--remote-debugging-port=${debugPort}`);
-    const browser = await Browser.start({ program, profile, headless, args });
+    const browser = await Browser.start({ program, profile, headless, args, onSpawn: this.#begin });
     this.#browser = browser;
     void browser.ended.then(() => {
       this.#browser = undefined;

@@ -33,6 +33,10 @@ export class BrowserWindows implements Windows {
     return this.options.requests.page;
   }
 
+  get begun(): Promise<void> {
+    return this.#blank.begun;
+  }
+
   get all(): readonly AppWindow[] {
     return [...this.#open];
   }

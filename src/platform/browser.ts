@@ -52,6 +52,8 @@ export interface BrowserOptions {
   profile: string;
   headless: boolean;
   args?: readonly string[];
+  /** It has been started, and takes a while until it answers. */
+  onSpawn?: () => void;
 }
 
 /** A running browser of our own. It ends with this process, even when that is killed. */
@@ -79,7 +81,7 @@ export class Browser {
   }
 
   /** Resolves when the browser answers. */
-  static async start({ program, profile, headless, args = [] }: BrowserOptions): Promise<Browser> {
+  static async start({ program, profile, headless, args = [], onSpawn }: BrowserOptions): Promise<Browser> {
     await leftoverGone(profile);
     // Chromium refuses to run as root with its sandbox, and without it shows a warning unless it is being tested.
     const asRoot = process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
@@ -94,6 +96,7 @@ export class Browser {
         detached: process.platform !== 'win32',
       },
     );
+    onSpawn?.();
     const browser = new Browser(child);
     const failure = await Promise.race([
       browser.connection.root.send('Browser.getVersion').then(() => undefined),

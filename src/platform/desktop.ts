@@ -40,6 +40,8 @@ export interface Windows {
   readonly all: readonly AppWindow[];
   /** The window is there at once; what is asked of it waits until it has opened. */
   open(options: WindowOptions): AppWindow;
+  /** Resolves once the first browser has been started, which goes on beside this process, or could not be. */
+  readonly begun: Promise<void>;
 }
 
 export interface WindowOptions {

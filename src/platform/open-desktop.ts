@@ -104,6 +104,7 @@ function openWindows(mode: DesktopMode, { name, directory, page, bridge, host, o
 class NoWindows implements Windows {
   readonly page = '';
   readonly all = [];
+  readonly begun = Promise.resolve();
 
   constructor(private readonly host: PageHost) {}
 

@@ -1,4 +1,4 @@
-import { threadWork } from '../kernel/thread-work.js';
+import { threadWork } from '../kernel/threads/thread-work.js';
 import { printPdf } from './print-pdf.js';
 
 export const work = threadWork({ printPdf });

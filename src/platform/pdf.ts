@@ -1,5 +1,5 @@
 import { programFile } from '../kernel/program-file.js';
-import { threadOf } from '../kernel/thread.js';
+import { threadOf } from '../kernel/threads/thread.js';
 import type { work } from './pdf.thread.js';
 
 const inThread = threadOf<typeof work>(programFile('pdf.thread.js', import.meta.url), {

@@ -66,7 +66,7 @@ export async function startBus(): Promise<string> {
   const config = join(folder, 'bus.conf');
   await writeFile(
     config,
-    `<busconfig><type>session</type><listen>unix:dir=${folder}</listen><policy context="default">
+    `<busconfig><type>session</type><listen>unix:dir=${encodeURI(folder)}</listen><policy context="default">
       <allow send_destination="*" eavesdrop="true"/><allow eavesdrop="true"/><allow own="*"/></policy></busconfig>`,
   );
   return start('dbus-daemon', [`--config-file=${config}`, '--nofork', '--print-address=3']);

@@ -5,9 +5,9 @@ export const refused = (reason: string): Refusal => new Refusal('INVALID_REQUEST
 
 export const beingDeleted = (): Refusal => refused('Schedule deletion is in progress. Retry afterward.');
 
-/** Whatever has gone wrong, the caller is told in its own words. A full disk is no fault of the request. */
+/** Whatever has gone wrong, the caller is told in its own words. A disk that is full or away is no fault of the request. */
 export function explain(error: unknown): never {
-  if (isDiskRefusal(error)) throw error;
+  if (isDiskRefusal(error) || (error instanceof Refusal && error.code === 'AGENT_STORAGE_FAILED')) throw error;
   const reason = (error instanceof Error && error.message) || 'Schedule unavailable. Check workspace access.';
-  throw Object.assign(refused(reason), error instanceof Refusal ? {} : { cause: error });
+  throw error instanceof Refusal ? refused(reason) : refused(reason).because(error);
 }

@@ -71,5 +71,5 @@ const canLeave = ({ status, agentId, scheduleId }: Run): boolean =>
 
 function explainDamage(error: unknown): never {
   if (!(error instanceof StoredFileError) || error.code !== 'invalid') throw error;
-  throw Object.assign(refused(`Invalid schedule state. ${error.reason}`), { cause: error });
+  throw refused(`Invalid schedule state. ${error.reason}`).because(error);
 }

@@ -4,8 +4,8 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { build } from 'esbuild';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { buildProgram } from '../../tests/kit/build-program.js';
 import { defaultSettings, type SettingsPatchSchema } from '../contracts/settings/settings.js';
 import { SettingsStore } from './service.js';
 
@@ -147,20 +147,13 @@ test('a damaged file is refused and keeps its bytes; a deleted one is written an
 });
 
 test('a process killed in the middle of updates leaves a sound file, and the next one tidies up', async () => {
-  const program = join(folder, 'updates.mjs');
   const updates = `
     import { SettingsStore } from './service.js';
     const store = new SettingsStore(process.argv[2]);
     await store.load();
     process.send('ready');
     for (let i = 0; ; i++) await store.update({ workspaceName: String(i).repeat(10) });`;
-  await build({
-    stdin: { contents: updates, resolveDir: import.meta.dirname },
-    outfile: program,
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-  });
+  const program = await buildProgram(join(folder, 'updates.mjs'), updates, import.meta.dirname);
   const lifeIn = async (directory: string) => {
     const file = join(directory, 'settings.json');
     await mkdir(directory);

@@ -1,5 +1,7 @@
+import { execFile } from 'node:child_process';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
 import { Workbench } from '../execution/workbench.js';
 import { note } from './compare.js';
@@ -38,16 +40,26 @@ test('the disk', async () => {
 });
 
 test('the installation', async () => {
-  const bytes = await sizeOf(resolve(import.meta.dirname, '../../node_modules'));
-  note('packages, with those for tests', { measured: kilobytes(bytes), baseline: '', budget: '' });
+  const root = resolve(import.meta.dirname, '../..');
+  const list = ['ls', '--omit=dev', '--all', '--parseable'];
+  const { stdout } = await promisify(execFile)('npm', list, { cwd: root, shell: process.platform === 'win32' });
+  const packages = stdout.split('\n').filter((folder) => folder.includes('node_modules'));
+  const sizes = await Promise.all(packages.map((folder) => sizeOf(folder, isInstalled)));
+  const bytes = sizes.reduce((sum, size) => sum + size, 0);
+  note('packages of an installation', { measured: kilobytes(bytes), baseline: '', budget: '260,000 kB' });
 });
 
 const kilobytes = (bytes: number) => `${Math.round(bytes / 1_000).toLocaleString('en')} kB`;
 
-/** Of all files in a folder. */
-async function sizeOf(folder: string): Promise<number> {
+/** Users get neither the packages of a package twice, nor what only developers read. */
+const isInstalled = (path: string): boolean => !/[\\/]node_modules[\\/]|\.(map|[cm]?tsx?|md)$/.test(path);
+
+/** Of the files in a folder. */
+async function sizeOf(folder: string, counts: (path: string) => boolean = () => true): Promise<number> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  const files = entries.filter((entry) => entry.isFile());
+  const files = entries.filter(
+    (entry) => entry.isFile() && counts(join(entry.parentPath, entry.name).slice(folder.length)),
+  );
   const sizes = await Promise.all(files.map(async ({ parentPath, name }) => (await stat(join(parentPath, name))).size));
   return sizes.reduce((sum, size) => sum + size, 0);
 }

@@ -6,9 +6,11 @@ import { assistantFolder, lengthen } from './long-conversation.js';
 
 const ROUNDS = 9;
 const BUDGET = '1.3 × a short one';
+/** A quick model takes so long until its first word. */
+const MODEL_MS = 300;
 
-test('5,000 messages in the window, beside a few', async () => {
-  const [long, short] = [await converse(2_500), await converse(0)];
+test('5,000 messages in the window, beside 40', async () => {
+  const [long, short] = [await converse(2_500), await converse(20)];
   await compare('open 5,000 messages in the window', { measured: long.open, baseline: short.open, budget: BUDGET });
 
   const times = { long: [await long.ask()], short: [await short.ask()] };
@@ -18,7 +20,7 @@ test('5,000 messages in the window, beside a few', async () => {
   }
   for (const [path, part] of [
     ['own words on screen, after 5,000 messages', 'own'],
-    ['answer on screen, after 5,000 messages', 'answer'],
+    ['answer of a quick model on screen, after them', 'answer'],
   ] as const) {
     const [own, other] = [times.long, times.short].map((all) => all.map((time) => time[part]));
     noteMedians(path, own ?? [], other ?? [], BUDGET);
@@ -28,20 +30,20 @@ test('5,000 messages in the window, beside a few', async () => {
 /** A window whose conversation has so many questions behind it. */
 async function converse(questions: number) {
   const { chat, provider, desktop } = await openChat();
-  const { page, log, input } = chat;
-  provider.otherwise(({ prompt }) => [{ text: `You said: ${/Question \d+/.exec(prompt)?.[0]}.` }]);
+  const { page, input } = chat;
+  provider.otherwise(({ prompt }) => [{ wait: MODEL_MS }, { text: `You said: ${/Question \d+/.exec(prompt)?.[0]}.` }]);
   let count = 0;
+
+  /** Gives the time from the next key or click until the end of the conversation has that text. */
+  const shown = (text: string) => page.evaluate(timeUntilShown, text);
 
   /** Gives the time until the user's own words stand there, and until the answer does. */
   const ask = async () => {
     const text = `Question ${++count}`;
     await input.fill(text);
-    const begin = performance.now();
+    const times = Promise.all([shown(text), shown(`You said: ${text}.`)]);
     await input.press('Enter');
-    await log.getByText(text, { exact: true }).waitFor();
-    const own = performance.now() - begin;
-    await log.getByText(`You said: ${text}.`).waitFor();
-    const answer = performance.now() - begin;
+    const [own, answer] = await times;
     await chat.button('Send message').waitFor();
     await wait(500); // a person reads, and a spare worker may come
     return { own, answer };
@@ -52,16 +54,15 @@ async function converse(questions: number) {
     const list = page.getByRole('dialog', { name: 'Recent chats' });
     const entry = list.getByRole('button', { name: title });
     await entry.waitFor();
-    const begin = performance.now();
+    const time = shown(`You said: ${last}.`);
     await entry.dispatchEvent('click');
-    await log.getByText(`You said: ${last}.`).last().waitFor();
-    const time = performance.now() - begin;
+    await time;
     await list.waitFor({ state: 'detached' }); // or the next click on its button closes it
     return time;
   };
 
   await ask();
-  if (questions > 0) await lengthen(await assistantFolder(desktop.application), questions);
+  await lengthen(await assistantFolder(desktop.application), questions);
   await chat.button('New session').click();
   await page.getByRole('heading', { name: 'What would you like to do?' }).waitFor();
   await ask();
@@ -72,4 +73,21 @@ async function converse(questions: number) {
       return choose('Question 1', 'Question 1');
     },
   };
+}
+
+/** Runs in the page: to look for a text from outside would take longer in a long conversation. */
+function timeUntilShown(text: string): Promise<number> {
+  return new Promise((resolve) => {
+    const start = () => {
+      const begin = performance.now();
+      const isThere = () =>
+        [...document.querySelectorAll('article')].slice(-3).some((said) => said.textContent?.includes(text));
+      const look = () => {
+        if (isThere()) resolve(performance.now() - begin);
+        else requestAnimationFrame(look);
+      };
+      look();
+    };
+    for (const event of ['keydown', 'click']) addEventListener(event, start, { capture: true, once: true });
+  });
 }

@@ -28,6 +28,11 @@ export class Workbench {
     return new Workbench(application, provider);
   }
 
+  /** The same provider for the agents of another application. */
+  with(application: Application): Workbench {
+    return new Workbench(application, this.provider);
+  }
+
   /** Begins the next turn of the agent's conversation. */
   async start(prompt: string, agentId = 'dar-idovad'): Promise<ExecutionOutcomeSchema> {
     const { sessionId: expectedSessionId } = await this.application.ask('agents.state', { agentId });

@@ -39,34 +39,39 @@ async function contentsOf(folder: string): Promise<Record<string, string>> {
 }
 
 test('a data folder goes on wherever it is moved, and so does its copy, beside the original', async () => {
-  const { application, provider, say } = await Workbench.open().then((bench) => ({
-    ...bench,
-    say: bench.say.bind(bench),
-  }));
+  const bench = await Workbench.open();
+  const { application, provider } = bench;
   const old = application.directory;
   provider.otherwise(({ prompt }) => [{ text: `You said: ${prompt.length}` }]);
-  const agent = await application.ask('agents.create', { name: 'Garden', inputs: [join(old, 'notes')] }, 'garden');
+  const coding = { projectDirectory: join(old, 'project'), packages: [], skills: [], extensions: [] };
+  await mkdir(coding.projectDirectory);
+  const agent = await application.ask(
+    'agents.create',
+    { name: 'Garden', inputs: [join(old, 'notes')], coding },
+    'garden',
+  );
   await mkdir(join(old, 'results'));
   await application.ask('settings.update', { outputDirectory: join(old, 'results') });
   await application.ask('output.write', { path: 'a.md', content: 'First' }, 'a');
-  const { id: executionId } = await say('Roses?', agent.id);
   const improvement = { agentId: agent.id, summary: 'Kinder', resources: [{ path: 'AGENTS.md', content: 'Be kind.' }] };
   const expectedRevision = agent.revision;
   const { id } = await application.ask('agents.improvements.prepare', { ...improvement, expectedRevision });
   const version = { agentId: agent.id, improvementId: id };
   await application.ask('agents.improvements.apply', { ...version, expectedRevision });
+  const { id: executionId } = await bench.say('Roses?', agent.id);
   await application.stop();
 
   const moved = await temporary();
   await rm(moved, { recursive: true });
   await cp(old, moved, { recursive: true, filter: (path) => !path.endsWith('.sock') });
+  const folder = join(moved, 'agents', basename(agent.directory));
+  await rm(join(folder, '.ruravo/harness.git/digests')); // some tools that copy leave out what they think is a cache
   await application.start();
   const before = await contentsOf(old);
   const copy = await applicationAt(moved);
 
-  const folder = join(moved, 'agents', basename(agent.directory));
   const { content } = await copy.ask('agents.inspect', { agentId: agent.id });
-  for (const path of [folder, join(moved, 'notes')]) expect(content).toContain(JSON.stringify(path));
+  expect(content).toContain(JSON.stringify({ inputs: [join(moved, 'notes')] }).slice(1, -1));
   expect(await copy.ask('settings.get')).toMatchObject({ outputDirectory: join(moved, 'results') });
   expect(await copy.ask('output.read', { path: 'a.md' })).toMatchObject({ text: 'First' });
   expect(await copy.ask('execution.list', {})).toMatchObject({ executions: [{ id: executionId }], incomplete: 0 });
@@ -74,6 +79,7 @@ test('a data folder goes on wherever it is moved, and so does its copy, beside t
   await copy.ask('execution.inspect', { executionId, section: 'conversation' });
   const { messages } = await copy.ask('sessions.read', { agentId: agent.id });
   expect(messages).toMatchObject([{ text: 'Roses?' }]);
+  expect(await bench.with(copy).say('Tulips?', agent.id)).toMatchObject({ status: 'succeeded' });
   await copy.ask('output.write', { path: 'b.md', content: 'Second' }, 'b');
   await copy.ask('agents.improvements.rollback', { ...version, expectedRevision: expectedRevision + 1 });
   expect(await contentsOf(old)).toEqual(before);

@@ -1,6 +1,6 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, realpath, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
@@ -50,7 +50,7 @@ export class Application {
 
   /** Outside a test, as in `beforeAll`: start and remove it yourself. */
   static async create(environment: Record<string, string> = {}): Promise<Application> {
-    return new Application(await mkdtemp(join(tmpdir(), 'ulmira-')), environment);
+    return new Application(await realpath(await mkdtemp(join(tmpdir(), 'ulmira-'))), environment);
   }
 
   get socket(): string {

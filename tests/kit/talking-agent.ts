@@ -10,9 +10,9 @@ import {
   says,
   scriptedSession,
 } from '../../packages/pi-runtime/src/agent/scripted-session.fixture.js';
-import type { AgentStore } from '../../src/agents/agent-store.js';
 import { Marks } from '../../src/agents/marks.js';
 import { AgentSessions } from '../../src/agents/sessions/agent-sessions.js';
+import type { AgentStore } from '../../src/agents/store/agent-store.js';
 import type { AgentRecordSchema } from '../../src/contracts/agents/agent.js';
 import type { AgentContext } from '../../src/contracts/agents/agent-context.js';
 import type { TranscriptPieceSchema } from '../../src/contracts/agents/sessions.js';

@@ -45,7 +45,7 @@ test('an agent reviews a log with its four tools, and a later run tells what hap
     ({ messages }) => [{ text: dataIn(messages.at(-1) as SeenMessage).status }],
   ];
   provider.otherwise((request) => steps.shift()?.(request) ?? { status: 400 });
-  const review = await ended(await begin(agent));
+  const review = await ended(await begin(agent, 'Review site.log.'));
   expect(review.outputPreview).toBe('complete');
 
   steps.push(

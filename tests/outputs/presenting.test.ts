@@ -7,7 +7,7 @@ import type { ExecutionEvent } from '../../src/contracts/executions/execution-ev
 import type { UiPreview } from '../../src/contracts/outputs/ui-preview.js';
 import { AgentRuntime } from '../../src/executions/agent-runtime.js';
 import { agentContext, request } from '../../src/executions/scripted-worker.fixture.js';
-import { createPiWorkerFork } from '../../src/executions/worker-fork.js';
+import { createPiWorkerFork } from '../../src/executions/workers/worker-fork.js';
 import { OutputLab } from '../../src/outputs/output-store.fixture.js';
 import { buildWorker } from '../../src/worker/forked-worker.fixture.js';
 import { type ScriptedProvider, startScriptedProvider } from '../kit/scripted-provider.js';

@@ -1,6 +1,7 @@
 import { type CapabilitySchema, ConnectorSchema } from '../../contracts/connections/connector.js';
 import type { ConnectorDefinitionSchema, ConnectorDraftSchema } from '../../contracts/connections/drafts.js';
 import { ghAccess } from '../../contracts/connections/github.js';
+import { hasRepeats } from '../../contracts/identifiers.js';
 import { sha256 } from '../../kernel/json.js';
 
 export type ConnectorRegistry = ReadonlyMap<string, ConnectorSchema>;
@@ -12,7 +13,7 @@ export function builtInConnectors(descriptions: readonly ConnectorSchema[]): Con
     const connector = ConnectorSchema.parse(description);
     const { id, capabilities, configurationFields = [] } = connector;
     const names = [capabilities.map((capability) => capability.id), configurationFields.map(({ key }) => key)];
-    if (registry.has(id) || names.some((list) => new Set(list).size < list.length)) {
+    if (registry.has(id) || names.some(hasRepeats)) {
       throw new Error('Duplicate connector or capability ID');
     }
     registry.set(id, connector);

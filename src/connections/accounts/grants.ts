@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { ConnectionSchema } from '../../contracts/connections/account.js';
 import type { CapabilityEvidenceSchema, ConnectorSchema } from '../../contracts/connections/connector.js';
+import { hasRepeats } from '../../contracts/identifiers.js';
 import { ConnectionError } from '../errors.js';
 import type { AccountChange } from './account-changes.js';
 import { missingScopes } from './capability-status.js';
@@ -26,7 +27,7 @@ export function approved(
   capabilities: readonly string[],
   approvedAt: string,
 ): AccountChange {
-  const isSound = capabilities.length > 0 && new Set(capabilities).size === capabilities.length;
+  const isSound = capabilities.length > 0 && !hasRepeats(capabilities);
   const isPossible = capabilities.every((id) => isPermitted(account, connector, id));
   if (!account.enabled || account.auth !== 'authorized' || !isSound || !isPossible) {
     throw new ConnectionError('invalid-configuration');
@@ -55,7 +56,7 @@ export function checkedAccount(
   const isSound =
     account.enabled &&
     account.auth === 'authorized' &&
-    new Set(ids).size === ids.length &&
+    !hasRepeats(ids) &&
     found.every(
       ({ capabilityId, status, checkedAt }) =>
         connector.capabilities.some(({ id }) => id === capabilityId) &&

@@ -128,6 +128,6 @@ async function inWords<Result>(work: () => Promise<Result>): Promise<Result> {
       reason === undefined
         ? 'Could not remove connection. Refresh and retry.'
         : `Removal could not finish: ${reason}. Refresh and review before retrying; completed disconnection or schedule pauses remain applied.`;
-    throw Object.assign(new Refusal('CONNECTION_CONFLICT', detail), { cause });
+    throw new Refusal('CONNECTION_CONFLICT', detail).because(cause);
   }
 }

@@ -34,10 +34,13 @@ export class AccessTokens {
       const isGood = current && current.accessToken !== refused && current.expiresAt > Date.now() + MARGIN_MS;
       return isGood ? current : this.#renewed(connectionId, current, signal);
     };
-    const credential = await this.ground.credentials.use(connectionId, renew).catch((error) => {
+    const credential = await this.ground.credentials.use(connectionId, renew).catch(async (error) => {
       if (!(error instanceof CredentialStorageError)) throw error;
-      if (error.code === 'credential-unreadable') throw needsLogin();
-      throw new Refusal('CONNECTION_STORAGE_FAILED', 'The secure storage of this computer cannot be used.');
+      if (error.code !== 'credential-unreadable') {
+        throw new Refusal('CONNECTION_STORAGE_FAILED', 'The secure storage of this computer cannot be used.');
+      }
+      await this.ground.sessions.end(connectionId); // the data folder comes from another computer, or the file is damaged
+      return null;
     });
     if (!credential) throw needsLogin();
     return credential.accessToken;
@@ -51,19 +54,12 @@ export class AccessTokens {
   ): Promise<ConnectionCredentialSchema | null> {
     const { client, sessions } = this.ground;
     if (!client) throw new ConnectionReadError('client-not-configured');
-    if (current && current.clientId !== client.id) throw needsLogin(); // it counts again as soon as its client is back
     try {
-      if (current) {
-        const { accessToken, expiresAt, refreshToken, scopes } = await renewedTokens(
-          client,
-          current.refreshToken,
-          signal,
-        );
-        return {
-          ...{ ...current, accessToken, expiresAt },
-          refreshToken: refreshToken ?? current.refreshToken,
-          scopes: scopes ?? current.scopes,
-        };
+      // Google renews tokens for the client alone that it gave them to.
+      if (current?.clientId === client.id) {
+        const tokens = await renewedTokens(client, current.refreshToken, signal);
+        const { accessToken, expiresAt, refreshToken = current.refreshToken, scopes = current.scopes } = tokens;
+        return { ...current, accessToken, expiresAt, refreshToken, scopes };
       }
     } catch (error) {
       if (error instanceof FetchError && error.code === 'aborted') throw new ConnectionReadError('cancelled');

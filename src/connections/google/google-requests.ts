@@ -86,7 +86,8 @@ function refusalOf(response: FetchedResponse): Refusal {
   if (status === 401) return needsLogin();
   if (status === 400) return new Refusal('INVALID_REQUEST', UNASKABLE);
   if (status >= 500) return new ConnectionReadError('unreachable');
-  return new ConnectionReadError(...(obstacles.get(reasonOf(response)) ?? (['not-found'] as const)));
+  const known = obstacles.get(reasonOf(response));
+  return new ConnectionReadError(...(known ?? ([status === 403 ? 'forbidden' : 'not-found'] as const)));
 }
 
 /** Why Google refuses; empty when it does not, or does not say. */

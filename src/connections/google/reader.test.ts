@@ -1,7 +1,9 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { refusal } from '../../../tests/kit/google.js';
 import { ConnectionReadSchema } from '../../contracts/connections/reads.js';
-import { id, openGoogleLab } from './google-lab.fixture.js';
+import { id, openGoogleLab, openOver } from './google-lab.fixture.js';
 
 async function openReader() {
   const lab = await openGoogleLab();
@@ -83,6 +85,18 @@ test('an ill token server signs nobody out, a withdrawn sign-in does', async () 
   expect(accounts.get(id).auth).toBe('needs-login');
   expect(await signIn()).toMatchObject({ state: 'succeeded' });
   await read({ action: 'calendar.list' });
+});
+
+test.each([
+  ['another client', 'client.json', (client: object) => ({ installed: { ...client, client_id: 'other.example' } })],
+  ['another computer', `credentials/${id}.enc`, () => 'Nobody here can read this.'],
+])('who was signed in with %s is asked to sign in again', async (_, file, contentOf) => {
+  const { google, ...lab } = await openReader();
+  await writeFile(join(lab.directory, file), JSON.stringify(contentOf(google.client.installed)));
+  google.expire();
+  const { reader, accounts } = await openOver({ google, ...lab });
+  await expect(reader.read({ id, action: 'calendar.list', limit: 1 })).rejects.toThrow('has to sign in again');
+  expect(accounts.get(id).auth).toBe('needs-login');
 });
 
 test('Google is asked again when it wants that, but nobody waits for minutes', async () => {

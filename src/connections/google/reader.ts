@@ -1,5 +1,6 @@
 import type { CapabilityEvidenceSchema } from '../../contracts/connections/connector.js';
 import { type ConnectionReadSchema, readCapability } from '../../contracts/connections/reads.js';
+import { eitherSignal } from '../../kernel/ending.js';
 import type { Accounts } from '../accounts/accounts.js';
 import { ConnectionReadError, type ReadObstacle } from '../errors.js';
 import type { OutsideReader, ReadValue } from '../outside-adapters.js';
@@ -89,8 +90,7 @@ export class GoogleReader implements OutsideReader {
   }
 
   #requests(id: string, caller: AbortSignal | undefined): GoogleRequests {
-    const signal = caller ? AbortSignal.any([this.#closing.signal, caller]) : this.#closing.signal;
-    return new GoogleRequests(this.tokens, id, signal);
+    return new GoogleRequests(this.tokens, id, eitherSignal(this.#closing.signal, caller));
   }
 }
 

@@ -1,3 +1,4 @@
+import { eitherSignal } from '../../kernel/ending.js';
 import { watchAccess } from '../watch-access.js';
 import type { MailAccess, MailAccount, MailAccounts } from './mail-accounts.js';
 import { explained, MailError } from './mail-error.js';
@@ -57,7 +58,7 @@ export class Exchanges {
     question: (stopping: Stopping) => Promise<Answer>,
     caller?: AbortSignal,
   ): Promise<Answer> {
-    const signal = caller ? AbortSignal.any([this.#closing.signal, caller]) : this.#closing.signal;
+    const signal = eitherSignal(this.#closing.signal, caller);
     const requireCaller = () => {
       if (signal.aborted) throw new MailError('Mail request cancelled.');
     };

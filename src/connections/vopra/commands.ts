@@ -1,10 +1,11 @@
 import { Refusal } from '../../contracts/operation.js';
+import { eitherSignal } from '../../kernel/ending.js';
 import { cutText } from '../../kernel/text.js';
 import type { VopraInput, VopraReply } from '../outside-adapters.js';
 import { RetainedOutputs } from './retained-outputs.js';
 import type { Torvek } from './torvek.js';
 
-export const torvekFamilies = [
+const torvekFamilies = [
   ...['device', 'syslog', 'logs', 'topology', 'firmware', 'config', 'snmp'],
   ...['beep', 'reset', 'restart', 'mtderase', 'mderase', 'task', 'output'],
 ];
@@ -55,7 +56,7 @@ export class VopraCommands {
     const running = new AbortController();
     this.#active.add(running);
     const outputs = this.#outputs; // if all are forgotten meanwhile, this one is too
-    const signal = caller ? AbortSignal.any([running.signal, caller]) : running.signal;
+    const signal = eitherSignal(running.signal, caller);
     try {
       const end = await this.torvek.run(args, { ...LIMITS, signal });
       const [stdout, stderr] = [end.stdout.toString(), end.stderr.toString()];

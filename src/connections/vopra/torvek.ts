@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import { access, chmod, stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import { Refusal } from '../../contracts/operation.js';
+import { eitherSignal } from '../../kernel/ending.js';
 import { makeFolder } from '../../kernel/make-folder.js';
 import { ProgramError, type ProgramOptions, runProgram } from '../../kernel/run-program.js';
 
@@ -54,7 +55,7 @@ export class Torvek {
     await makeFolder(this.folder);
     await chmod(this.folder, 0o700);
     const env = environment(this.folder);
-    const signal = caller ? AbortSignal.any([this.#closing.signal, caller]) : this.#closing.signal;
+    const signal = eitherSignal(this.#closing.signal, caller);
     try {
       const output = await runProgram(this.program, { args, cwd: this.folder, env, signal, ...limits });
       return { status: 'succeeded', exitCode: 0, signal: null, ...output };
@@ -68,14 +69,14 @@ export class Torvek {
 }
 
 /** The tool takes the folder for the user's own, wherever it looks for that. */
-function environment(folder: string, system: NodeJS.Platform = process.platform): NodeJS.ProcessEnv {
+function environment(folder: string): NodeJS.ProcessEnv {
   const { PATH, LANG, SystemRoot } = process.env;
-  if (system !== 'win32') return { HOME: folder, PATH, LANG };
+  if (process.platform !== 'win32') return { HOME: folder, PATH, LANG };
   const places = ['HOME', 'USERPROFILE', 'APPDATA', 'LOCALAPPDATA', 'TEMP', 'TMP'].map((name) => [name, folder]);
   return { ...Object.fromEntries(places), PATH, SystemRoot }; // without the last one, no name of a server is found
 }
 
-const unavailable = (cause: Error): Refusal => Object.assign(new Refusal('VOPRA_CLI_UNAVAILABLE'), { cause });
+const unavailable = (cause: Error): Refusal => new Refusal('VOPRA_CLI_UNAVAILABLE').because(cause);
 
 /** The program that the user's variable names. Nothing else is looked for, above all not the search path. */
 export async function findTorvek(path = process.env.RURAVO_TORVEK): Promise<string | undefined> {

@@ -1,4 +1,4 @@
-import { threadWork } from '../../kernel/thread-work.js';
+import { threadWork } from '../../kernel/threads/thread-work.js';
 import { documentText } from './document-text.js';
 
 export const work = threadWork({ text: documentText });

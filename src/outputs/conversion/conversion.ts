@@ -6,7 +6,7 @@ import { Refusal } from '../../contracts/operation.js';
 import type { OutputReportResult, ReportStart } from '../../contracts/outputs/conversion.js';
 import { programFile } from '../../kernel/program-file.js';
 import { cutText } from '../../kernel/text.js';
-import { threadOf } from '../../kernel/thread.js';
+import { threadOf } from '../../kernel/threads/thread.js';
 import type { OutputStore } from '../output-store.js';
 import type { ReportSource } from '../report-source.js';
 import type { work } from './conversion.thread.js';

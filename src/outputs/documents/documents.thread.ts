@@ -1,5 +1,5 @@
 import type { OfficeDocumentSchema } from '../../contracts/outputs/office-document.js';
-import { threadWork } from '../../kernel/thread-work.js';
+import { threadWork } from '../../kernel/threads/thread-work.js';
 import { generateDocx } from './docx.js';
 import { generatePptx } from './pptx.js';
 

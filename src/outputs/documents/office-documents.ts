@@ -1,6 +1,6 @@
 import type { OfficeDocumentSchema } from '../../contracts/outputs/office-document.js';
 import { programFile } from '../../kernel/program-file.js';
-import { threadOf } from '../../kernel/thread.js';
+import { threadOf } from '../../kernel/threads/thread.js';
 import type { work } from './documents.thread.js';
 
 const inThread = threadOf<typeof work>(programFile('documents.thread.js', import.meta.url), {

@@ -1,4 +1,4 @@
-import { threadWork } from '../../kernel/thread-work.js';
+import { threadWork } from '../../kernel/threads/thread-work.js';
 import { compileCliHelpToSkillFiles } from './compile-cli-help.js';
 import { compileDocumentToSkillFiles } from './compile-document.js';
 

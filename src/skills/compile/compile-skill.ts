@@ -1,6 +1,6 @@
 import { programFile } from '../../kernel/program-file.js';
 import { SerialQueue } from '../../kernel/serial-queue.js';
-import { threadOf } from '../../kernel/thread.js';
+import { threadOf } from '../../kernel/threads/thread.js';
 import type { work } from './compile-skill.thread.js';
 
 const inThread = threadOf<typeof work>(programFile('compile-skill.thread.js', import.meta.url), {

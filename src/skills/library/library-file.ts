@@ -7,7 +7,7 @@ import { makeFolder } from '../../kernel/make-folder.js';
 import { programFile } from '../../kernel/program-file.js';
 import { fileStamp } from '../../kernel/regular-file.js';
 import { SerialQueue } from '../../kernel/serial-queue.js';
-import { threadOf } from '../../kernel/thread.js';
+import { threadOf } from '../../kernel/threads/thread.js';
 import { MAX_LIBRARY_BYTES, type ReadLibrary, readLibrary, type StoredSkill } from './read-library.js';
 import type { work } from './read-library.thread.js';
 

@@ -1,4 +1,4 @@
-import { threadWork } from '../../kernel/thread-work.js';
+import { threadWork } from '../../kernel/threads/thread-work.js';
 import { readLibrary } from './read-library.js';
 
 export const work = threadWork({ readLibrary });

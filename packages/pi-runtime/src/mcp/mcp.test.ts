@@ -1,10 +1,11 @@
+import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { ExtensionRunner } from '../extensions/runner.js';
 import { testFolder, textOf } from '../tools/folder.fixture.js';
 import { createMcpExtension, type McpOptions } from './extension.js';
 import { McpServers } from './mcp-servers.js';
 
-const program = new URL('server.fixture.mjs', import.meta.url).pathname;
+const program = join(import.meta.dirname, 'server.fixture.mjs');
 const server = (...args: string[]) => ({ command: process.execPath, args: [program, ...args] });
 
 /** A project with these servers, and what a session has of them. */

@@ -1,5 +1,6 @@
 import { codexAccountId } from '../providers/codex-headers.js';
 import { proxiedFetch } from '../providers/provider-fetch.js';
+import { timeLimit } from '../time-limit.js';
 import { CODEX_CLIENT_ID, type CodexService } from './codex-service.js';
 import type { OauthCredential } from './credentials.js';
 
@@ -13,12 +14,11 @@ export async function requestCodexTokens(
   grant: { grant_type: 'authorization_code' | 'refresh_token' } & Record<string, string>,
   signal?: AbortSignal,
 ): Promise<OauthCredential> {
-  const limit = AbortSignal.timeout(TIME_LIMIT_MS);
   const response = await proxiedFetch(service.tokenUrl, {
     method: 'POST',
     headers: { 'content-type': 'application/x-www-form-urlencoded', accept: 'application/json' },
     body: new URLSearchParams({ ...grant, client_id: CODEX_CLIENT_ID }).toString(),
-    signal: signal ? AbortSignal.any([signal, limit]) : limit,
+    signal: timeLimit(TIME_LIMIT_MS, signal),
   });
   if (!response.ok) {
     await response.body?.cancel(); // it may repeat the token

@@ -12,6 +12,8 @@ import type { StreamPart } from './language-model.js';
 
 /** No model says so much, but some servers repeat themselves for ever. */
 const MAX_CHARACTERS = 4_000_000;
+/** Of lists and objects in the arguments of a call. */
+const MAX_DEPTH = 500;
 
 /** A text or thinking that still grows. It takes its place in the message with its first words. */
 type Block = { part: TextPart | ThinkingPart; index?: number };
@@ -157,5 +159,15 @@ export class Answer {
 function readArguments(input: string): Record<string, unknown> | undefined {
   if (/^\s*(null\s*)?$/.test(input)) return {};
   const value = readJson(input);
-  return isRecord(value) ? value : undefined;
+  return isRecord(value) && !isEndlesslyNested(value) ? value : undefined;
+}
+
+/** Who reads or writes the arguments later calls itself for each level, and would run out of room. */
+function isEndlesslyNested(value: object): boolean {
+  let level: unknown[] = [value];
+  for (let depth = 0; level.length > 0; depth++) {
+    if (depth > MAX_DEPTH) return true;
+    level = level.flatMap((each) => (typeof each === 'object' && each !== null ? Object.values(each) : []));
+  }
+  return false;
 }

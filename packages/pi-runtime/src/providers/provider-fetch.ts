@@ -16,7 +16,8 @@ let current: { proxies: string; dispatcher: Dispatcher } | undefined;
 
 const proxiesNow = (): string =>
   PROXY_VARIABLES.map((name) => process.env[name] ?? process.env[name.toUpperCase()]).join('\n');
-const hasProxy = (proxies = proxiesNow()): boolean => proxies.trim() !== '';
+/** The last one only says what needs none. */
+const hasProxy = (proxies = proxiesNow()): boolean => proxies.split('\n').slice(0, 2).join('') !== '';
 
 /** Connections that go through the proxy which the environment names, read again when it changes. */
 async function dispatcher(): Promise<Dispatcher> {

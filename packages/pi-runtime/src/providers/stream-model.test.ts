@@ -450,11 +450,14 @@ test('a history that was cut off in the middle of a call is mended before it is 
   });
 });
 
+const nested = `{"path": ${'['.repeat(100_000)}${']'.repeat(100_000)}}`;
+
 test.each([
-  ['null', {}],
-  ['{"path": ', { unread: '{"path": ' }],
-  ['```json\n{}\n```', { unread: '```json\n{}\n```' }],
-])('a call with the arguments %s is part of the answer', async (written, expected) => {
+  ['null', 'null', {}],
+  ['broken off', '{"path": ', { unread: '{"path": ' }],
+  ['in a frame', '```json\n{}\n```', { unread: '```json\n{}\n```' }],
+  ['nested endlessly', nested, { unread: expect.stringContaining('{"path": [[') }],
+])('a call with arguments that are %s is part of the answer', async (_, written, expected) => {
   const broken = {
     tool_calls: [{ index: 0, id: 'c', type: 'function', function: { name: 'read', arguments: written } }],
   };

@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { constants } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { timeLimit } from '../time-limit.js';
 import { killGroup, spawnTied } from './spawn-tied.js';
 import { findGitBash, windowsProgram } from './windows-programs.js';
 
@@ -44,8 +45,7 @@ export function processOperations(env: NodeJS.ProcessEnv = process.env, shell = 
   return {
     async exec(command, cwd, { signal, timeout = DEFAULT_SECONDS, onData }) {
       const seconds = Math.min(Math.max(timeout, 1), MAX_SECONDS);
-      const time = AbortSignal.timeout(seconds * 1000);
-      const stop = AbortSignal.any(signal ? [signal, time] : [time]);
+      const stop = timeLimit(seconds * 1000, signal);
 
       const child = spawnTied(...shell(command), { cwd, env, input: 'ignore' });
       for (const pipe of ['stdout', 'stderr'] as const) child[pipe].on('data', (piece) => onData(piece, pipe));

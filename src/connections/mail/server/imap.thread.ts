@@ -1,4 +1,4 @@
-import { threadWork } from '../../../kernel/thread-work.js';
+import { threadWork } from '../../../kernel/threads/thread-work.js';
 import { listFolders } from './folders.js';
 import { type ImapServer, openMailbox, withImap } from './imap.js';
 import { readMessage } from './message.js';

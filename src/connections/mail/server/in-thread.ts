@@ -1,5 +1,5 @@
 import { programFile } from '../../../kernel/program-file.js';
-import { threadOf } from '../../../kernel/thread.js';
+import { threadOf } from '../../../kernel/threads/thread.js';
 import type { work as imapWork } from './imap.thread.js';
 import type { work as smtpWork } from './smtp.thread.js';
 

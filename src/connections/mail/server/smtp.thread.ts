@@ -1,7 +1,7 @@
 import { createTransport } from 'nodemailer';
 import type { MailDraftSchema } from '../../../contracts/connections/mail.js';
 import type { MailConfigurationSchema } from '../../../contracts/connections/mail-configuration.js';
-import { threadWork } from '../../../kernel/thread-work.js';
+import { threadWork } from '../../../kernel/threads/thread-work.js';
 import { explainConnection } from './explain-connection.js';
 
 export type SmtpServer = NonNullable<MailConfigurationSchema['smtp']> & { readonly password: string | undefined };

@@ -1,4 +1,5 @@
 import { type Document, isMap, isScalar, parseDocument, visit } from 'yaml';
+import { hasRepeats } from '../../../contracts/identifiers.js';
 import { isMapping, type Mapping, mappingField, textField } from './fields.js';
 
 const MAX_ALIASES = 50;
@@ -44,7 +45,7 @@ function yamlDocument(text: string): Document {
   visit(document, {
     Map(_key, { items }) {
       const keys = items.map(({ key }) => (isScalar(key) ? key.value : key));
-      if (new Set(keys).size < keys.length) throw new Error('A key stands twice.');
+      if (hasRepeats(keys)) throw new Error('A key stands twice.');
     },
   });
   return document;

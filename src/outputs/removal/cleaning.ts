@@ -1,12 +1,12 @@
-import { Refusal } from '../contracts/operation.js';
-import { REMOVED_OUTPUT_GROUP } from '../contracts/outputs/output-listing.js';
-import type { OutputStatResultSchema } from '../contracts/outputs/output-reading.js';
-import type { OutputCleanResultSchema, OutputCleanSchema } from '../contracts/outputs/output-removal.js';
-import { Held } from '../kernel/held.js';
+import { Refusal } from '../../contracts/operation.js';
+import { REMOVED_OUTPUT_GROUP } from '../../contracts/outputs/output-listing.js';
+import type { OutputStatResultSchema } from '../../contracts/outputs/output-reading.js';
+import type { OutputCleanResultSchema, OutputCleanSchema } from '../../contracts/outputs/output-removal.js';
+import { Held } from '../../kernel/held.js';
+import { allFiles } from '../listing.js';
+import type { OutputFolder } from '../output-folder.js';
+import { partByPart } from '../part-by-part.js';
 import { archiveFiles } from './archive.js';
-import { allFiles } from './listing.js';
-import type { OutputFolder } from './output-folder.js';
-import { partByPart } from './part-by-part.js';
 
 /** The files of a group as the user was told of them. */
 interface Plan {

@@ -1,10 +1,10 @@
 import { rmdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { failedWith, isMissing } from '../kernel/errors.js';
+import { failedWith, isMissing } from '../../kernel/errors.js';
+import type { OutputFile, OutputFolder } from '../output-folder.js';
+import { partByPart } from '../part-by-part.js';
+import { treeBelow } from '../tree.js';
 import { archiveFiles } from './archive.js';
-import type { OutputFile, OutputFolder } from './output-folder.js';
-import { partByPart } from './part-by-part.js';
-import { treeBelow } from './tree.js';
 
 export interface RemovedAgents {
   /** Whoever is not among them is gone. */

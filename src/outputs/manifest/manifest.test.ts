@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { byUser } from '../output-store.fixture.js';
 import { Manifest } from './manifest.js';
-import { byUser } from './output-store.fixture.js';
 
 const entry = (path: string, bytes = 1) => ({
   path,

@@ -1,12 +1,12 @@
 import { open, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { Refusal } from '../contracts/operation.js';
-import { moveOver, syncFolder } from '../kernel/atomic-file.js';
-import { confinedEntry } from '../kernel/managed-path.js';
-import { pathRefusal } from '../kernel/output-root.js';
-import { fileStamp, readRegularFile, stampOf } from '../kernel/regular-file.js';
+import { Refusal } from '../../contracts/operation.js';
+import { moveOver, syncFolder } from '../../kernel/atomic-file.js';
+import { confinedEntry } from '../../kernel/managed-path.js';
+import { pathRefusal } from '../../kernel/output-root.js';
+import { fileStamp, readRegularFile, stampOf } from '../../kernel/regular-file.js';
+import { STATE_FOLDER } from '../output-path.js';
 import { Manifest, type ManifestChange } from './manifest.js';
-import { STATE_FOLDER } from './output-path.js';
 
 /** The manifest as it will be, beside the one that holds. */
 export interface StagedManifest {
@@ -30,7 +30,7 @@ export class ManifestFile {
     } catch (cause) {
       this.#known = undefined;
       const detail = 'Output metadata could not be read. Restore .ruravo/manifest.json before changing files.';
-      throw Object.assign(new Refusal('OUTPUT_WRITE_FAILED', detail), { cause });
+      throw new Refusal('OUTPUT_WRITE_FAILED', detail).because(cause);
     }
   }
 

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { Refusal } from '../contracts/operation.js';
-import { moveOver } from '../kernel/atomic-file.js';
-import { entryAt } from '../kernel/managed-path.js';
-import { pathRefusal } from '../kernel/output-root.js';
-import { removeTree } from '../kernel/remove-tree.js';
-import type { OutputFolder } from './output-folder.js';
-import { MAX_PATH_CHARS } from './output-path.js';
-import { tellUnchanged, uncertainRefusal } from './refusals.js';
+import { Refusal } from '../../contracts/operation.js';
+import { moveOver } from '../../kernel/atomic-file.js';
+import { entryAt } from '../../kernel/managed-path.js';
+import { pathRefusal } from '../../kernel/output-root.js';
+import { removeTree } from '../../kernel/remove-tree.js';
+import type { OutputFolder } from '../output-folder.js';
+import { MAX_PATH_CHARS } from '../output-path.js';
+import { tellUnchanged, uncertainRefusal } from '../refusals.js';
 
 /** "deleted" is out of reach for everybody; files of removed agents can still be read. */
 type ArchiveArea = 'deleted' | 'removed';

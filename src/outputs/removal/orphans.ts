@@ -1,6 +1,6 @@
-import type { AgentSchedules, AgentStore } from '../agents/service.js';
-import type { SettingsStore } from '../settings/service.js';
-import type { OutputStore } from './output-store.js';
+import type { AgentSchedules, AgentStore } from '../../agents/service.js';
+import type { SettingsStore } from '../../settings/service.js';
+import type { OutputStore } from '../output-store.js';
 
 export interface OrphanServices {
   readonly store: Pick<SettingsStore, 'outputPlace'>;

@@ -1,13 +1,13 @@
 import { basename } from 'node:path';
-import type { AgentRequestContext } from '../contracts/call.js';
-import { MAX_JSON_BYTES } from '../contracts/limits.js';
-import { Refusal } from '../contracts/operation.js';
-import type { OutputAttributionSchema } from '../contracts/outputs/output-result.js';
-import { outputs as family } from '../contracts/outputs/outputs.js';
-import { jsonBytes } from '../contracts/request.js';
-import { serve } from '../contracts/serve.js';
-import { type OrphanServices, putOrphansAside } from './orphans.js';
-import type { OutputPlace } from './output-store.js';
+import type { AgentRequestContext } from '../../contracts/call.js';
+import { MAX_JSON_BYTES } from '../../contracts/limits.js';
+import { Refusal } from '../../contracts/operation.js';
+import type { OutputAttributionSchema } from '../../contracts/outputs/output-result.js';
+import { outputs as family } from '../../contracts/outputs/outputs.js';
+import { jsonBytes } from '../../contracts/request.js';
+import { serve } from '../../contracts/serve.js';
+import type { OutputPlace } from '../output-store.js';
+import { type OrphanServices, putOrphansAside } from '../removal/orphans.js';
 
 export interface OutputServices extends OrphanServices {
   /** Undefined when the host runs without windows. */
@@ -39,6 +39,10 @@ export function outputHandlers(services: OutputServices) {
   /** A run keeps the output folder that it began with. */
   const placeOf = (agent: AgentRequestContext | undefined): OutputPlace =>
     agent ? { workspace: agent.workspace, configured: agent.root } : store.outputPlace();
+
+  /** Where it fails, what is there can be shown all the same. */
+  const tidyUp = () =>
+    putOrphansAside(services).catch((error) => console.error('Files of removed agents stay where they are:', error));
 
   return serve(family, {
     'output.write': async (request, refuse, { agent, key, sent }) => {
@@ -72,14 +76,11 @@ export function outputHandlers(services: OutputServices) {
     'output.read': (input, _refuse, { agent }) => outputs.read(placeOf(agent), input),
     'output.preview': (input, _refuse, { agent }) => outputs.preview(placeOf(agent), input),
     'output.groups': async (input, _refuse, { agent }) => {
-      if (!agent && !input.cursor) {
-        const stays = (error: unknown) => console.error('Files of removed agents stay where they are:', error);
-        await putOrphansAside(services).catch(stays); // the others can be shown all the same
-      }
+      if (!agent && !input.cursor) await tidyUp();
       return outputs.groups(placeOf(agent), input, await agents.retainedIds());
     },
     'output.list': async (input, _refuse, { agent }) => {
-      if (!agent && !input.cursor) await putOrphansAside(services);
+      if (!agent && !input.cursor) await tidyUp();
       return outputs.list(placeOf(agent), input);
     },
   });

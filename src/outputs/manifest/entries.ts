@@ -1,4 +1,4 @@
-import { chunks } from '../kernel/group.js';
+import { chunks } from '../../kernel/group.js';
 
 interface Block<Value> {
   readonly values: ReadonlyMap<string, Value>;

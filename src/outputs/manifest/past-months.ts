@@ -1,15 +1,15 @@
 import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { z } from 'zod';
-import { ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
-import { Refusal } from '../contracts/operation.js';
-import { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
-import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
-import { chunks } from '../kernel/group.js';
-import { fileLines } from '../kernel/regular-file.js';
+import { ConnectionBindingsSchema, mergeConnectionSources } from '../../contracts/connections/connection-bindings.js';
+import { Refusal } from '../../contracts/operation.js';
+import { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
+import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
+import { chunks } from '../../kernel/group.js';
+import { fileLines } from '../../kernel/regular-file.js';
+import type { OutputFolder } from '../output-folder.js';
+import { isArchived, STATE_FOLDER } from '../output-path.js';
 import { folded, type Manifest, ReceiptSchema } from './manifest.js';
-import type { OutputFolder } from './output-folder.js';
-import { isArchived, STATE_FOLDER } from './output-path.js';
 
 /** The first line of a month. It answers most questions. */
 const HeadSchema = z.strictObject({
@@ -139,6 +139,6 @@ function parsed<Schema extends z.ZodType>(schema: Schema, line: Buffer, file: st
   } catch (cause) {
     const place = join(STATE_FOLDER, file.slice(dirname(file).length + 1));
     const detail = `What is known of earlier outputs could not be read. Restore or remove ${place} in the output folder.`;
-    throw Object.assign(new Refusal('OUTPUT_WRITE_FAILED', detail), { cause });
+    throw new Refusal('OUTPUT_WRITE_FAILED', detail).because(cause);
   }
 }

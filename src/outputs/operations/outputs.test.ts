@@ -1,8 +1,8 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { openTestHost } from '../host/host.fixture.js';
-import { sha256 } from '../kernel/json.js';
+import { openTestHost } from '../../host/host.fixture.js';
+import { sha256 } from '../../kernel/json.js';
 
 let host: Awaited<ReturnType<typeof openTestHost>>;
 beforeEach(async () => {
@@ -107,4 +107,6 @@ test('a failure tells what is certain and where to look', async () => {
   expect(await ask('settings.update', { outputDirectory: join(directory, '.ruravo') })).toMatchObject({
     error: { code: 'OUTPUT_PATH_INVALID', nextActions: [{ type: 'operation', value: 'settings.get' }] },
   });
+  await writeFile(join(directory, 'output/.ruravo/manifest.json'), '{"files": [');
+  expect(await allPaths()).toEqual(['a.md']);
 });

@@ -1,8 +1,8 @@
 import { setImmediate as otherWork } from 'node:timers/promises';
 import { z } from 'zod';
-import { DigestSchema } from '../contracts/identifiers.js';
-import { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
-import { groupBy } from '../kernel/group.js';
+import { DigestSchema } from '../../contracts/identifiers.js';
+import { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
+import { groupBy } from '../../kernel/group.js';
 import { type Change, Entries, type Revision } from './entries.js';
 import { JsonMembers } from './json-members.js';
 

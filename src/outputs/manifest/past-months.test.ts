@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { byAgent, OutputLab } from './output-store.fixture.js';
+import { byAgent, OutputLab } from '../output-store.fixture.js';
 
 let lab: OutputLab;
 beforeEach(async () => {
