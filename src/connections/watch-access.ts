@@ -1,4 +1,4 @@
-import { Ending } from '../kernel/ending.js';
+import { Deadline } from '../kernel/deadline.js';
 
 const EVERY_MS = 100;
 
@@ -13,19 +13,19 @@ export function watchAccess(
   check: () => void,
   limits: { signal?: AbortSignal | undefined; timeoutMs: number },
 ): WatchedAccess {
-  const ending = new Ending(limits);
+  const deadline = new Deadline(limits);
   const watch = setInterval(() => {
     try {
       check();
     } catch (reason) {
-      ending.end(reason);
+      deadline.end(reason);
     }
   }, EVERY_MS);
   const stop = () => {
     clearInterval(watch);
-    ending.release();
+    deadline.release();
   };
-  if (ending.signal.aborted) stop();
-  else ending.signal.addEventListener('abort', stop, { once: true });
-  return { signal: ending.signal, stop };
+  if (deadline.signal.aborted) stop();
+  else deadline.signal.addEventListener('abort', stop, { once: true });
+  return { signal: deadline.signal, stop };
 }

@@ -7,7 +7,7 @@ import { Refusal } from '../../contracts/operation.js';
 import type { Accounts } from '../accounts/accounts.js';
 import type { ConnectionStore } from '../accounts/connection-store.js';
 import { ConnectionError, ConnectionReadError } from '../errors.js';
-import { found } from './evidence.js';
+import { found } from '../evidence.js';
 import { withRoomForChange } from './full-lists.js';
 import { type OwnTransports, ownTransport } from './readers.js';
 import type { ConnectionResults } from './results.js';

@@ -94,9 +94,10 @@ test('four reads at a time, and four unfinished results for each owner', async (
   });
   lab.answer = () => waiting;
   const reads = ['f', 'g', 'h', 'i'].map((name) => results.read(read(name), undefined, name));
-  await expect(results.read(read('j'))).rejects.toMatchObject(capacity);
+  const next = results.read(read('j')); // those of others are no reason to refuse it
+  expect(lab.calls).toBe(9);
   release();
-  await Promise.all(reads);
+  await Promise.all([...reads, next]);
   lab.answer = async () => {
     throw new ConnectionReadError('unreachable');
   };

@@ -11,6 +11,7 @@ import type { Accounts } from '../accounts/accounts.js';
 import type { ReadResults } from '../consent/authorized-reads.js';
 import { ConnectionReadError } from '../errors.js';
 import type { ReadValue } from '../outside-adapters.js';
+import { Patience } from '../patience.js';
 import type { AccountReader } from './readers.js';
 
 const KEPT_MS = 300_000;
@@ -43,8 +44,7 @@ export class ConnectionResults implements ReadResults {
     hasEnded: ({ expires }) => expires <= this.now(),
     whileOpen: { isOpen: ({ places }) => places.isOpen, refuse: refuseMore },
   });
-  /** The owners of the reads that are under way. */
-  readonly #reading: string[] = [];
+  readonly #reading = new Set<{ readonly owner: string; readonly work: Promise<ReadValue> }>();
 
   constructor(
     private readonly readers: AccountReader,
@@ -95,14 +95,22 @@ export class ConnectionResults implements ReadResults {
     signal: AbortSignal | undefined,
   ): Promise<Snapshot> {
     const { owner } = read;
-    if (this.#openOf(owner) >= MAX_OPEN || this.#reading.length >= MAX_OPEN) refuseMore();
-    this.#reading.push(owner);
+    const isFull = () => this.#reading.size >= MAX_OPEN;
+    const patience = new Patience({ signal });
+    while (isFull() && this.#openOf(owner) < MAX_OPEN && !patience.isOver) {
+      await patience.forOneOf([...this.#reading].map(({ work }) => work));
+    }
+    patience.release();
+    if (signal?.aborted) throw new ConnectionReadError('cancelled');
+    if (isFull() || this.#openOf(owner) >= MAX_OPEN) refuseMore();
+    const reading = { owner, work: this.readers.read(request, signal) };
+    this.#reading.add(reading);
     try {
-      const value = await this.readers.read(request, signal);
+      const value = await reading.work;
       if (signal?.aborted) throw new ConnectionReadError('cancelled');
       return this.#keep({ ...read, connectionId: request.id, value });
     } finally {
-      this.#reading.splice(this.#reading.indexOf(owner), 1);
+      this.#reading.delete(reading);
     }
   }
 
@@ -110,7 +118,7 @@ export class ConnectionResults implements ReadResults {
     const unfinished = this.#snapshots
       .values()
       .filter((snapshot) => snapshot.owner === owner && snapshot.places.isOpen);
-    return unfinished.length + this.#reading.filter((reader) => reader === owner).length;
+    return unfinished.length + [...this.#reading].filter((reading) => reading.owner === owner).length;
   }
 
   #keep(read: Pick<Snapshot, 'connectionId' | 'owner' | 'requestKey' | 'value'>): Snapshot {

@@ -1,5 +1,5 @@
 import type { ConnectionSchema } from '../../contracts/connections/account.js';
-import { eitherSignal } from '../../kernel/ending.js';
+import { eitherSignal } from '../../kernel/deadline.js';
 import type { Accounts } from '../accounts/accounts.js';
 import { ConnectionReadError } from '../errors.js';
 import { watchAccess } from '../watch-access.js';

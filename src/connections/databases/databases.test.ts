@@ -134,17 +134,18 @@ test('what is too large is left out, and said', async () => {
   await expect(ask('SELECT zeroblob(999999999)')).rejects.toThrow('database-worker-failed');
 });
 
-test('two questions to one account run at a time, and their asker can end them', async () => {
+test('two questions to one account run at a time, others wait, and their asker can end them', async () => {
   const { ask, databases, id } = await openLibrary();
   const endless = [ask(ENDLESS, { queryId }), ask(ENDLESS, { owner: 'run' })];
   const ends = Promise.all(endless.map((query) => expect(query).rejects.toThrow('cancelled')));
-  await expect(ask('SELECT 1')).rejects.toThrow('read-capacity');
+  await expect(ask('SELECT 1', { signal: AbortSignal.abort() })).rejects.toThrow('cancelled');
+  const waiting = [ask('SELECT 1'), ask('SELECT 2'), ask('SELECT 3')];
   await expect(databases.cancel({ id, queryId }, { owner: 'run' })).rejects.toThrow('forbidden');
   expect(await databases.cancel({ id, queryId }, me)).toEqual({ queryId, cancelled: true });
   databases.releaseOwner('run');
   await ends;
   expect(await databases.cancel({ id, queryId }, me)).toEqual({ queryId, cancelled: false });
-  await ask('SELECT 1');
+  expect((await Promise.all(waiting)).map(({ rows }) => rows)).toEqual([[['1']], [['2']], [['3']]]);
 });
 
 test('an endless question ends with its time, its caller, its approval and the application', async () => {

@@ -8,6 +8,7 @@ import {
 } from '../../contracts/connections/database.js';
 import { programFile } from '../../kernel/program-file.js';
 import { ConnectionReadError } from '../errors.js';
+import { found } from '../evidence.js';
 import { replaceSecret } from '../replace-secret.js';
 import type { Transport, TransportGround } from '../transport.js';
 import { describeTable, identityStatements, tableStatements } from './catalog.js';
@@ -16,8 +17,6 @@ import { fileIdentity, serverIdentity } from './database-identity.js';
 import { HeldResults, RESULT_LIFE_MS } from './held-results.js';
 import { checkSql } from './read-only-sql.js';
 import { CAPABILITY, type DatabaseCaller, type Question, RunningStatements } from './running-statements.js';
-
-const EVIDENCE_LIFE_MS = 5 * 60_000;
 
 /** Asks the databases of the user's accounts, and can change nothing there. */
 export class Databases implements Transport {
@@ -77,11 +76,8 @@ export class Databases implements Transport {
 
     const identity = config.engine === 'sqlite' ? fileIdentity(config.path) : serverIdentity(config, rows);
     const signedIn = await accounts.reconcileSession(id, revision, identity, [CAPABILITY]);
-    const checkedAt = store.timestamp();
-    const expiresAt = new Date(Date.parse(checkedAt) + EVIDENCE_LIFE_MS).toISOString();
-    await accounts.checked(id, signedIn.revision, [
-      { capabilityId: CAPABILITY, status: 'available', code: 'verified', checkedAt, expiresAt },
-    ]);
+    const finding = { capabilityId: CAPABILITY, status: 'available', code: 'verified' } as const;
+    await accounts.checked(id, signedIn.revision, [found(store.now(), finding)]);
     return { id, revision: signedIn.revision, authenticated: true as const };
   }
 

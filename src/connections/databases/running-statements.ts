@@ -1,7 +1,8 @@
 import type { ConnectionSchema } from '../../contracts/connections/account.js';
 import { type DatabaseConfigurationSchema, isDatabaseConnector } from '../../contracts/connections/database.js';
-import { eitherSignal } from '../../kernel/ending.js';
+import { eitherSignal } from '../../kernel/deadline.js';
 import { ConnectionReadError } from '../errors.js';
+import { Patience } from '../patience.js';
 import type { TransportGround } from '../transport.js';
 import { watchAccess } from '../watch-access.js';
 import { DatabaseError } from './database-error.js';
@@ -60,12 +61,14 @@ export class RunningStatements {
 
   /** A statement counts as running until its process has ended. */
   async run(id: string, question: Question, { owner, signal }: DatabaseCaller, queryId: string, access: Access) {
-    if (this.#isClosed) throw new DatabaseError('database-closed');
-    if (this.#running.has(queryId)) throw new DatabaseError('query-id-active');
-    const ofAccount = [...this.#running.values()].filter(({ connectionId }) => connectionId === id);
-    if (this.#running.size >= MAX_RUNNING || ofAccount.length >= MAX_RUNNING_OF_ACCOUNT) {
-      throw new ConnectionReadError('read-capacity');
+    this.#requireNew(queryId);
+    const patience = new Patience({ signal });
+    while (this.#isFull(id) && !patience.isOver) {
+      await patience.forOneOf([...this.#running.values()].map(({ work }) => work));
     }
+    patience.release();
+    this.#requireNew(queryId);
+    if (this.#isFull(id)) throw new ConnectionReadError(signal?.aborted ? 'cancelled' : 'read-capacity');
     const stop = new AbortController();
     const work = this.#execute(id, question, access, eitherSignal(stop.signal, signal));
     this.#running.set(queryId, { connectionId: id, owner, stop, work });
@@ -74,6 +77,16 @@ export class RunningStatements {
     } finally {
       this.#running.delete(queryId);
     }
+  }
+
+  #requireNew(queryId: string): void {
+    if (this.#isClosed) throw new DatabaseError('database-closed');
+    if (this.#running.has(queryId)) throw new DatabaseError('query-id-active');
+  }
+
+  #isFull(id: string): boolean {
+    const ofAccount = [...this.#running.values()].filter(({ connectionId }) => connectionId === id);
+    return this.#running.size >= MAX_RUNNING || ofAccount.length >= MAX_RUNNING_OF_ACCOUNT;
   }
 
   async #execute(id: string, question: Question, access: Access, signal: AbortSignal): Promise<StatementResult> {

@@ -1,7 +1,7 @@
 import { z } from 'zod';
+import { withinTime } from '../../kernel/deadline.js';
 import { FetchError, fetchWhole } from '../../kernel/fetch.js';
 import { sha256 } from '../../kernel/json.js';
-import { withinTime } from '../../kernel/within-time.js';
 import type { Accounts } from '../accounts/accounts.js';
 import type { ConnectionCredentialSchema, ConnectionCredentials } from '../accounts/connection-credentials.js';
 import { personAddress } from './addresses.js';

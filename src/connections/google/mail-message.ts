@@ -1,11 +1,16 @@
 import { isUtf8 } from 'node:buffer';
 import { z } from 'zod';
+import { programFile } from '../../kernel/program-file.js';
 import { cutText } from '../../kernel/text.js';
+import { threadOf } from '../../kernel/threads/thread.js';
+import type { work } from './mail-text.thread.js';
 
 /** Of one message, as it is told. */
 const MAX_TEXT = 50_000;
-/** Turning more into text would keep the application busy. */
-const MAX_HTML = 200_000;
+const inThread = threadOf<typeof work>(programFile('mail-text.thread.js', import.meta.url), {
+  timeoutMs: 20_000,
+  memoryMb: 500,
+});
 
 const text = z.string().optional();
 const HeaderSchema = z.object({ name: z.string(), value: z.string() });
@@ -48,15 +53,10 @@ export type FetchPart = (attachmentId: string) => Promise<Buffer>;
 export async function contentOfMessage({ payload }: Message, fetchPart: FetchPart) {
   const parts = payload ? leavesOf(payload) : [];
   const bodies = payload ? bodiesOf(payload) : [];
-  const read = async (part: Part) => {
-    const whole = await textOfPart(part, fetchPart);
-    if (part.mimeType !== 'text/html') return { text: whole, isCut: false };
-    const { textOfHtml } = await import('../../formats/html-text.js');
-    return { text: textOfHtml(whole.slice(0, MAX_HTML)), isCut: whole.length > MAX_HTML };
-  };
-  let texts = await Promise.all(bodies.map(read));
+  let texts = await textsOf(bodies, fetchPart);
   if (texts.every((each) => each.text.trim() === '')) {
-    texts = await Promise.all(parts.filter((part) => !part.filename && part.mimeType === 'text/html').map(read));
+    const pages = parts.filter((part) => !part.filename && part.mimeType === 'text/html');
+    texts = await textsOf(pages, fetchPart);
   }
   const whole = texts.map((each) => each.text).join('\n\n');
   return {
@@ -66,6 +66,16 @@ export async function contentOfMessage({ payload }: Message, fetchPart: FetchPar
       filename ? [{ filename, mimeType, bytes: body?.size ?? 0, downloaded: false }] : [],
     ),
   };
+}
+
+/** What people read of these parts. */
+async function textsOf(parts: readonly Part[], fetchPart: FetchPart) {
+  const texts = await Promise.all(
+    parts.map(async (part) => ({ text: await textOfPart(part, fetchPart), isHtml: part.mimeType === 'text/html' })),
+  );
+  return texts.some(({ isHtml }) => isHtml)
+    ? inThread('readable', [texts])
+    : texts.map(({ text }) => ({ text, isCut: false }));
 }
 
 /** All that the sender has written, each text in each of its forms. */

@@ -1,6 +1,6 @@
 import type { CapabilityEvidenceSchema } from '../../contracts/connections/connector.js';
 import { type ConnectionReadSchema, readCapability } from '../../contracts/connections/reads.js';
-import { eitherSignal } from '../../kernel/ending.js';
+import { eitherSignal } from '../../kernel/deadline.js';
 import type { Accounts } from '../accounts/accounts.js';
 import { ConnectionReadError, type ReadObstacle } from '../errors.js';
 import type { OutsideReader, ReadValue } from '../outside-adapters.js';

@@ -1,4 +1,5 @@
-import { eitherSignal } from '../../kernel/ending.js';
+import { eitherSignal } from '../../kernel/deadline.js';
+import { Patience } from '../patience.js';
 import { watchAccess } from '../watch-access.js';
 import type { MailAccess, MailAccount, MailAccounts } from './mail-accounts.js';
 import { explained, MailError } from './mail-error.js';
@@ -16,7 +17,10 @@ export class Exchanges {
   readonly #running = new Map<string, Promise<unknown>>();
   readonly #closing = new AbortController();
 
-  constructor(private readonly accounts: Pick<MailAccounts, 'usable'>) {}
+  constructor(
+    private readonly accounts: Pick<MailAccounts, 'usable'>,
+    private readonly patienceMs?: number,
+  ) {}
 
   /** The account's only work until it has ended. What fails without words of ours is told as `failed`. */
   async alone<Answer>(id: string, work: () => Promise<Answer>, failed = FAILED): Promise<Answer> {
@@ -32,6 +36,16 @@ export class Exchanges {
     } finally {
       this.#running.delete(id);
     }
+  }
+
+  /** The same for what several agents may do at once: it waits for its turn first. */
+  async inTurn<Answer>(id: string, work: () => Promise<Answer>, signal?: AbortSignal): Promise<Answer> {
+    const patience = new Patience({ signal: eitherSignal(this.#closing.signal, signal), timeoutMs: this.patienceMs });
+    for (let running = this.#running.get(id); running && !patience.isOver; running = this.#running.get(id)) {
+      await patience.forOneOf([running]);
+    }
+    patience.release();
+    return this.alone(id, work);
   }
 
   /** Ends the work after its time, and as soon as the account may no longer be used for it. */

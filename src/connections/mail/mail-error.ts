@@ -1,4 +1,5 @@
 import { Refusal } from '../../contracts/operation.js';
+import { failedWith } from '../../kernel/errors.js';
 import { ConnectionError } from '../errors.js';
 
 /** Ends a mail request in words of our own: servers quote passwords, addresses and mail. */
@@ -14,6 +15,7 @@ export const CHANGED = 'Connection changed. Refresh and retry.';
 export function explained(error: unknown, text: string): Refusal {
   if (error instanceof Refusal && error.code === 'CONNECTION_READ_FAILED') return error;
   if (error instanceof ConnectionError && error.reason === 'conflict') return new MailError(CHANGED);
+  if (failedWith(error, 'ENOSPC', 'EDQUOT', 'EROFS')) return new MailError('Nothing was saved.').because(error);
   const { name = '', code = name } = error as { name?: string; code?: unknown };
-  return Object.assign(new MailError(text), { cause: new Error(String(code)) });
+  return new MailError(text).because(new Error(String(code)));
 }

@@ -9,11 +9,11 @@ import { imapPassword, smtpPassword } from './mail-servers.fixture.js';
 import { StandardMail } from './standard-mail.js';
 
 /** A mail service with one account at these servers, which is signed in and approved for all agents. */
-export async function openMail(servers: Pick<MailConfigurationSchema, 'imap' | 'smtp'>) {
+export async function openMail(servers: Pick<MailConfigurationSchema, 'imap' | 'smtp'>, patienceMs?: number) {
   const lab = await openAccounts();
   const { accounts } = lab;
   const secrets = new ConnectorSecrets(join(dirname(lab.path), 'secrets'), new TestSecretStorage());
-  const mail = new StandardMail({ ...lab, secrets, directory: dirname(lab.path) });
+  const mail = new StandardMail({ ...lab, secrets, directory: dirname(lab.path) }, patienceMs);
   onTestFinished(() => mail.close());
 
   const id = accountId(1);

@@ -95,9 +95,16 @@ test('a cursor holds for the same search of the same account for half an hour', 
   await expect(search({ limit: 1, cursor })).rejects.toEqual(refusing('Invalid or changed mail cursor. Search again.'));
 });
 
+test('agents that read at the same time wait for each other', async () => {
+  const messages = [1, 2, 3, 4].map((uid) => ({ uid, raw: `Subject: ${uid}\r\n\r\nHi` }));
+  const { read } = await openMail({ imap: (await startImap({ messages })).config });
+  const found = await Promise.all(messages.map(({ uid }) => read(uid)));
+  expect(found.map(({ subject }) => subject)).toEqual(['1', '2', '3', '4']);
+});
+
 test('a read ends, with its connection, when the user takes the access back', async () => {
   const imap = await startImap({ messages: [{ uid: 1, raw: 'Subject: Hi\r\n\r\nHi' }] });
-  const { accounts, id, revisionNow, read, mail } = await openMail({ imap: imap.config });
+  const { accounts, id, revisionNow, read, mail } = await openMail({ imap: imap.config }, 10);
   const silence = imap.silence('UID FETCH');
   const reading = expect(read(1)).rejects.toEqual(GENERAL);
   const { ended } = await silence;

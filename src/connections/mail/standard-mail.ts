@@ -13,6 +13,7 @@ import {
 } from '../../contracts/connections/mail.js';
 import { sha256 } from '../../kernel/json.js';
 import { ConnectionError } from '../errors.js';
+import { found } from '../evidence.js';
 import type { Transport, TransportGround } from '../transport.js';
 import { Exchanges } from './exchanges.js';
 import { type MailAccount, MailAccounts } from './mail-accounts.js';
@@ -25,7 +26,6 @@ import { Submissions } from './submissions.js';
 
 const READING = { capability: 'mail.read' } as const;
 const SENDING = { capability: 'mail.send' } as const;
-const EVIDENCE_LIFE_MS = 5 * 60_000;
 const CANNOT_SEND = 'SMTP check failed. Verify its host, TLS and authentication settings.';
 const NOT_SENT =
   'SMTP submission failed or its outcome is unknown. Check the server before preparing another send; this draft cannot be retried.';
@@ -38,10 +38,13 @@ export class StandardMail implements Transport {
   readonly #submissions: Submissions;
   readonly #cursors: SearchCursors;
 
-  constructor(private readonly ground: Pick<TransportGround, 'accounts' | 'store' | 'secrets' | 'directory'>) {
+  constructor(
+    private readonly ground: Pick<TransportGround, 'accounts' | 'store' | 'secrets' | 'directory'>,
+    patienceMs?: number,
+  ) {
     const now = () => ground.store.now();
     this.#accounts = new MailAccounts(ground);
-    this.#exchanges = new Exchanges(this.#accounts);
+    this.#exchanges = new Exchanges(this.#accounts, patienceMs);
     this.#submissions = new Submissions(join(ground.directory, 'mail-submissions.json'), now);
     this.#drafts = new MailDrafts(now, this.#submissions);
     this.#cursors = new SearchCursors(now);
@@ -94,13 +97,13 @@ export class StandardMail implements Transport {
   }
 
   prepare(input: MailInput<'mail.prepare'>): Promise<MailDraftSchema> {
-    return this.#exchanges.alone(input.id, async () =>
+    return this.#exchanges.inTurn(input.id, async () =>
       this.#drafts.prepare(this.#accounts.usable(input.id, SENDING), input),
     );
   }
 
   drafts({ id }: MailInput<'mail.drafts'>): Promise<{ drafts: MailDraftSchema[]; doubtful?: MailSubmissionSchema[] }> {
-    return this.#exchanges.alone(id, async () => {
+    return this.#exchanges.inTurn(id, async () => {
       const latest = this.#drafts.latest(this.#accounts.usable(id, SENDING));
       const doubtful = await this.#submissions.doubtful(id);
       return { drafts: latest ? [latest] : [], ...(doubtful.length > 0 && { doubtful }) };
@@ -153,11 +156,12 @@ export class StandardMail implements Transport {
     signal: AbortSignal | undefined,
     read: (server: ImapServer, stopping: { signal: AbortSignal }, account: MailAccount) => Promise<Answer>,
   ): Promise<Answer> {
-    return this.#exchanges.alone(id, async () => {
+    const question = async () => {
       const account = this.#accounts.usable(id, READING);
       const server = await this.#accounts.imapServer(account);
       return this.#exchanges.ask(account, READING, (stopping) => read(server, stopping, account), signal);
-    });
+    };
+    return this.#exchanges.inTurn(id, question, signal);
   }
 
   /** What stands in the way of sending, if anything does: reading works all the same. */
@@ -174,13 +178,10 @@ export class StandardMail implements Transport {
   async #record({ id, revision, config }: MailAccount, scopes: readonly string[]): Promise<number> {
     const { accounts, store } = this.ground;
     const signedIn = await accounts.reconcileSession(id, revision, sha256(JSON.stringify(config)), scopes);
-    const checkedAt = store.timestamp();
-    const expiresAt = new Date(Date.parse(checkedAt) + EVIDENCE_LIFE_MS).toISOString();
-    const found = { status: 'available', checkedAt, expiresAt } as const;
-    const evidence = scopes.map((capabilityId) => ({
-      ...{ ...found, capabilityId },
-      code: capabilityId === 'mail.read' ? ('verified' as const) : ('requires-target-write-trial' as const),
-    }));
+    const evidence = scopes.map((capabilityId) => {
+      const code = capabilityId === 'mail.read' ? 'verified' : 'requires-target-write-trial';
+      return found(store.now(), { capabilityId, status: 'available', code });
+    });
     await accounts.checked(id, signedIn.revision, evidence);
     return signedIn.revision;
   }

@@ -1,5 +1,5 @@
 import { Refusal } from '../../contracts/operation.js';
-import { eitherSignal } from '../../kernel/ending.js';
+import { eitherSignal } from '../../kernel/deadline.js';
 import { cutText } from '../../kernel/text.js';
 import type { VopraInput, VopraReply } from '../outside-adapters.js';
 import { RetainedOutputs } from './retained-outputs.js';

@@ -2,7 +2,7 @@ import { constants } from 'node:fs';
 import { access, chmod, stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import { Refusal } from '../../contracts/operation.js';
-import { eitherSignal } from '../../kernel/ending.js';
+import { eitherSignal } from '../../kernel/deadline.js';
 import { makeFolder } from '../../kernel/make-folder.js';
 import { ProgramError, type ProgramOptions, runProgram } from '../../kernel/run-program.js';
 

@@ -1,9 +1,8 @@
 import { Refusal } from '../../contracts/operation.js';
 import { ConnectionError } from '../errors.js';
+import { found } from '../evidence.js';
 import { type Transport, type TransportGround, unavailable } from '../transport.js';
 import { VOPRA_CAPABILITY } from './connector.js';
-
-const EVIDENCE_LIFE_MS = 5 * 60_000;
 
 /** The account of the vopra service, which follows the session that the device tool keeps. */
 export function vopraTransport({
@@ -15,12 +14,10 @@ export function vopraTransport({
     const session = await vopra.status(signal);
     const { revision, auth, enabled } = accounts.get(id);
     if (session.state === 'signed-out' || auth !== 'authorized' || !enabled) return;
-    const checkedAt = store.timestamp();
-    const found = session.rootReachable
+    const finding = session.rootReachable
       ? ({ status: 'available', code: 'requires-target-write-trial' } as const)
       : ({ status: 'unreachable', code: 'network-failed' } as const);
-    const expiresAt = new Date(Date.parse(checkedAt) + EVIDENCE_LIFE_MS).toISOString();
-    await accounts.checked(id, revision, [{ capabilityId: VOPRA_CAPABILITY, ...found, checkedAt, expiresAt }]);
+    await accounts.checked(id, revision, [found(store.now(), { capabilityId: VOPRA_CAPABILITY, ...finding })]);
   };
   return {
     ...unavailable,

@@ -5,10 +5,10 @@ import type { ConnectionReadSchema } from '../../../contracts/connections/reads.
 import { jsonSchema } from '../../../contracts/discovery.js';
 import { sha256 } from '../../../kernel/json.js';
 import { ConnectionError, ConnectionReadError } from '../../errors.js';
+import { found } from '../../evidence.js';
 import type { ReadValue } from '../../outside-adapters.js';
 import type { Transport, TransportGround } from '../../transport.js';
 import { findDraft, type GitHubDraft, isGitHubDraft } from '../drafts.js';
-import { found } from '../evidence.js';
 import type { AccountReader } from '../readers.js';
 import { ConnectorSessions } from '../sessions.js';
 import { fetchResource, isSameRepository } from './fetch-resource.js';

@@ -2,6 +2,7 @@ import type { ConnectionToolsSchema } from '../../../contracts/connections/conne
 import type { ConnectionReadSchema } from '../../../contracts/connections/reads.js';
 import { sha256 } from '../../../kernel/json.js';
 import { ConnectionReadError, ConnectorContractError, type ReadObstacle } from '../../errors.js';
+import { found } from '../../evidence.js';
 import type { ReadValue } from '../../outside-adapters.js';
 import { replaceSecret } from '../../replace-secret.js';
 import type { Transport, TransportGround } from '../../transport.js';
@@ -9,7 +10,6 @@ import { writeExactly } from '../data-contract/exact-json.js';
 import { lookup } from '../data-contract/templates.js';
 import { hasType } from '../data-contract/types.js';
 import { findDraft, isTransportDraft, type TransportDraft } from '../drafts.js';
-import { found } from '../evidence.js';
 import type { AccountReader } from '../readers.js';
 import { ConnectorSessions } from '../sessions.js';
 import { type ConnectorAnswer, type ConnectorCall, ConnectorCalls, hasSecret, operationOf } from './connector-calls.js';
