@@ -18,8 +18,9 @@ try {
   console.log(`${APPLICATION_NAME} is running with the data in ${directory}. Press Ctrl+C to quit.`);
 } catch (error) {
   if (error instanceof StartError && error.cause instanceof OwnerRunning) {
-    await showRunning(socketPaths(directory));
+    const { isOutdated } = await showRunning(socketPaths(directory));
     console.log(`${APPLICATION_NAME} is already running with the data in ${directory}.`);
+    if (isOutdated) console.log('It was started before the last update. Quit it, then start again.');
     await quit(parts);
   }
   const { message, title, text } = error instanceof StartError ? error : new StartError('other', error);

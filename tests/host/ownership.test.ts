@@ -1,6 +1,8 @@
 import { execFile } from 'node:child_process';
+import { stat, utimes } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import { promisify } from 'node:util';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { program, startApplication } from '../kit/application.js';
 
 const launch = promisify(execFile);
@@ -19,6 +21,17 @@ it('ends a second start with a friendly line and leaves the first alone', async 
     stderr: '',
   });
   await application.ask('app.status');
+});
+
+it('tells who has updated the application that the former one still runs', async () => {
+  const application = await startApplication();
+  const later = new Date(Date.now() + 60_000);
+  const host = resolve(import.meta.dirname, '../../dist/programs/host.js');
+  const { atime, mtime } = await stat(host);
+  await utimes(host, later, later);
+  onTestFinished(() => utimes(host, atime, mtime));
+  const second = await launch(program('ulmira'), { env: application.variables });
+  expect(second.stdout).toContain('before the last update');
 });
 
 it('never takes the socket of an application that is merely slow', async () => {
