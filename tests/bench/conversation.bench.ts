@@ -1,14 +1,10 @@
-import { randomUUID } from 'node:crypto';
-import { appendFile, readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { test } from 'vitest';
 import { readConversation } from '../../src/page/chat/transport/conversation-reader.js';
 import type { Bridge } from '../../src/page/shared/bridge.js';
 import { Workbench } from '../execution/workbench.js';
 import { compare } from './compare.js';
-
-const agentId = 'dar-idovad';
+import { agentId, assistantFolder, conversationFile, lengthen, linesOf } from './long-conversation.js';
 
 test('the conversation', async () => {
   const bench = await Workbench.open();
@@ -22,17 +18,18 @@ test('the conversation', async () => {
     budget: '50 ms',
   });
 
-  const file = await conversationFile(bench);
-  await lengthen(file, 5_000);
+  const folder = await assistantFolder(application);
+  await lengthen(folder, 2_500);
+  const file = await conversationFile(folder);
   const api = { invoke: application.invoke.bind(application) } as unknown as Bridge;
   await compare('open a conversation of 5,000 messages', {
     measured: async () => {
-      await lengthen(file, 2); // so that nobody remembers it
+      await lengthen(folder, 1); // so that nobody remembers it
       await new Promise<void>((shown, reject) => {
         readConversation(api, agentId, { onEnd: () => shown() }).catch(reject);
       });
     },
-    baseline: () => entriesIn(file),
+    baseline: async () => (await linesOf(file)).map((line) => JSON.parse(line)),
     budget: '300 ms',
   });
 });
@@ -53,32 +50,4 @@ async function firstText(bench: Workbench): Promise<number> {
   const time = performance.now() - begin;
   await bench.ended(execution);
   return time;
-}
-
-async function conversationFile({ application }: Workbench): Promise<string> {
-  const { agents } = await application.ask('agents.list');
-  const folder = join(agents.find(({ id }) => id === agentId)?.directory ?? '', '.ruravo', 'sessions');
-  const [name = ''] = (await readdir(folder)).filter((entry) => entry.endsWith('.jsonl'));
-  return join(folder, name);
-}
-
-const entriesIn = async (file: string) =>
-  (await readFile(file, 'utf8'))
-    .trim()
-    .split('\n')
-    .map((line) => JSON.parse(line));
-
-/** Repeats the last question and its answer until there are so many messages more. */
-async function lengthen(file: string, count: number): Promise<void> {
-  const entries = await entriesIn(file);
-  const turn = entries.filter(({ type }) => type === 'message').slice(-2);
-  expect(turn.map(({ message }) => message.role)).toEqual(['user', 'assistant']);
-  let { id: parentId } = entries.at(-1);
-  let text = '';
-  for (let number = 0; number < count; number++) {
-    const id = randomUUID();
-    text += `${JSON.stringify({ ...turn[number % 2], id, parentId })}\n`;
-    parentId = id;
-  }
-  await appendFile(file, text);
 }

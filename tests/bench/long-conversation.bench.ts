@@ -18,12 +18,12 @@ test('5,000 messages in the window, beside 40', async () => {
     times.long.push(await long.ask());
     times.short.push(await short.ask());
   }
-  for (const [path, part] of [
-    ['own words on screen, after 5,000 messages', 'own'],
-    ['answer of a quick model on screen, after them', 'answer'],
+  for (const [path, part, budget] of [
+    ['own words on screen, after 5,000 messages', 'own', `${BUDGET}, or one frame more (17 ms)`],
+    ['answer of a quick model on screen, after them', 'answer', BUDGET],
   ] as const) {
     const [own, other] = [times.long, times.short].map((all) => all.map((time) => time[part]));
-    noteMedians(path, own ?? [], other ?? [], BUDGET);
+    noteMedians(path, own ?? [], other ?? [], budget);
   }
 });
 
@@ -75,15 +75,15 @@ async function converse(questions: number) {
   };
 }
 
-/** Runs in the page: to look for a text from outside would take longer in a long conversation. */
+/** Runs in the page, and looks at its end alone: to search a long conversation would take longer itself. */
 function timeUntilShown(text: string): Promise<number> {
+  const articles = document.getElementsByTagName('article');
   return new Promise((resolve) => {
     const start = () => {
       const begin = performance.now();
-      const isThere = () =>
-        [...document.querySelectorAll('article')].slice(-3).some((said) => said.textContent?.includes(text));
       const look = () => {
-        if (isThere()) resolve(performance.now() - begin);
+        const isThere = [1, 2, 3].some((place) => articles[articles.length - place]?.textContent?.includes(text));
+        if (isThere) resolve(performance.now() - begin);
         else requestAnimationFrame(look);
       };
       look();

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect } from 'vitest';
 import type { Application } from '../kit/application.js';
 
-const agentId = 'dar-idovad';
+export const agentId = 'dar-idovad';
 
 /** The folder in which the application keeps what it knows of the assistant. */
 export async function assistantFolder(application: Application): Promise<string> {
