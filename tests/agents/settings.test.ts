@@ -69,7 +69,7 @@ test('what an agent did can be looked at and taken along', async () => {
   await dialog.getByRole('region', { name: 'Saved result' }).getByText('Uplinks').first().waitFor();
   const [report] = await Promise.all([
     page.waitForEvent('download'),
-    dialog.getByRole('button', { name: '匯出報告' }).click(),
+    dialog.getByRole('button', { name: 'Export report' }).click(),
   ]);
-  expect(report.suggestedFilename()).toBe(`execution-${id}.zh-TW.md`);
+  expect(report.suggestedFilename()).toBe(`execution-${id}.en.md`);
 });

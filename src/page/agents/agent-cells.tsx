@@ -92,12 +92,25 @@ function statusOf({ archived, status, resourceIssueCount }: AgentDirectoryRow): 
 }
 
 export function StatusCell({ agent }: Props) {
+  const { open } = usePage();
   const { label, icon: Icon, look } = statuses[statusOf(agent)];
-  return (
-    <span className={`flex shrink-0 items-center gap-1.5 ${look}`}>
+  const content = (
+    <>
       <Icon aria-hidden className="size-4 shrink-0" strokeWidth={1.75} />
       {t(label)}
-    </span>
+    </>
+  );
+  const className = `flex shrink-0 items-center gap-1.5 ${look}`;
+  if (label !== 'Check setup') return <span className={className}>{content}</span>;
+  return (
+    <button
+      type="button"
+      title={t('Fix resource issues')}
+      onClick={() => open({ about: 'repair', agentId: agent.id, known: [] })}
+      className={`${className} min-h-6 rounded-md hover:underline`}
+    >
+      {content}
+    </button>
   );
 }
 

@@ -1,4 +1,5 @@
 import type { CacheSettingsSchema } from '../../contracts/models/cache.js';
+import { CODEX } from '../../contracts/models/codex.js';
 import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import type { Bridge } from '../shared/bridge.js';
 import { Checkbox } from '../shared/kit/checkbox.js';
@@ -39,7 +40,7 @@ export function CacheSettings({ api, settings }: { api: Bridge; settings: Settin
           isSame(settings.cache, draft) ? undefined : { operation: 'settings.update', input: { cache: draft } }
         }
       />
-      <p className="text-pretty text-ink-2">{provider === 'openai-codex' ? forCodex : forOthers}</p>
+      <p className="text-pretty text-ink-2">{provider === CODEX ? forCodex : forOthers}</p>
       <Field
         label={t('Prompt cache retention')}
         hint={t(

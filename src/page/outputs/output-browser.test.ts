@@ -76,6 +76,14 @@ test('a preview keeps what its reader has done to it, until the file is another 
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe('Agents');
 });
 
+test('a long path is cut, and never makes the list wider', async () => {
+  const host = new OutputHost();
+  host.write(`agents/${crypto.randomUUID()}/orders-by-product.ui.json`, report('Orders'), 'network-query');
+  const { file } = await open(host, 'View files');
+  const list = file('orders-by-product.ui.json').locator('xpath=ancestor::ul');
+  expect(await list.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
+});
+
 test('the version on the screen is deleted or none, and all files of a group only after a question', async () => {
   const host = new OutputHost();
   for (const name of ['a', 'b', 'c']) host.write(`${name}.txt`, name);

@@ -16,7 +16,7 @@ interface Props {
 
 export function Header({ api, settings, tabs }: Props) {
   return (
-    <header className="flex h-11 items-center gap-1 border-b border-line bg-canvas px-4">
+    <header className="flex h-11 items-center gap-1 border-b border-line bg-canvas px-4 max-[520px]:px-2">
       <BrandMark name={settings.brandName} />
       <LanguageSettings api={api} settings={settings} />
       <TabList label={t('Main navigation')}>

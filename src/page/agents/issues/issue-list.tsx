@@ -15,7 +15,7 @@ export const IssueList = ({ issues, onMode }: Props) => (
       <li key={issue.id} className="grid gap-2 py-3">
         <div className="wrap-anywhere">
           <p className="font-medium">{issue.resource}</p>
-          <p className="text-pretty text-ink-2">{t(issue.message)}</p>
+          <p className="text-pretty text-ink-2">{explained(issue)}</p>
         </div>
         <div className="flex flex-wrap gap-2">
           <Remedies issue={issue} onMode={onMode} />
@@ -24,6 +24,12 @@ export const IssueList = ({ issues, onMode }: Props) => (
     ))}
   </ul>
 );
+
+/** What the host says of an account that nobody has assigned yet is for the agent, which is to ask the user for it. */
+const explained = ({ id, message }: ResourceIssueSchema): string =>
+  id.startsWith('requirement:')
+    ? t('This Agent was made for an account of this service. Connect one, then choose it among the enabled resources.')
+    : t(message);
 
 /** The most direct way comes first. */
 function Remedies({ issue: { kind, connectionId }, onMode }: { issue: ResourceIssueSchema; onMode: Props['onMode'] }) {

@@ -90,3 +90,14 @@ test('an agent is repaired from its row, which may be out of the list by then', 
   await page.keyboard.press('Escape');
   await dialog.waitFor({ state: 'detached' });
 });
+
+test('the status of an agent leads to what is to be checked, in words for its user', async () => {
+  const { host, accounts } = openHost();
+  const message = 'Required service tickets: connector.read. No destination account is assigned.';
+  accounts.assign(agentId, [], [{ id: 'requirement:1', kind: 'connection', resource: 'Tickets', message }]);
+  const agents = await new AgentsScreen(await openPage({ host })).open();
+  await agents.row('Uplinks').getByRole('button', { name: 'Check setup' }).press('Enter');
+  const item = agents.page.getByRole('dialog').getByRole('listitem').filter({ hasText: 'Tickets' });
+  await item.getByText('Connect one, then choose it').waitFor();
+  expect(await item.innerText()).not.toContain('destination');
+});

@@ -1,5 +1,6 @@
 import { builtInAgentGroup, type builtInAgentGroups } from '../../../contracts/agents/organization.js';
 import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
+import { agentName } from '../../shared/avatar/agent-texts.js';
 import { sortRows } from '../../shared/kit/sort.js';
 import { t } from '../../shared/language/translate.js';
 
@@ -37,7 +38,7 @@ export function isInView(agent: AgentDirectoryRow, view: ViewKey): boolean {
 
 /** Agents of the same name or age keep the order of the directory. */
 export const sortAgents = (agents: readonly AgentDirectoryRow[], sort: LibraryView['sort']): AgentDirectoryRow[] =>
-  sort === 'name' ? sortRows(agents, ({ name }) => name) : sortRows(agents, ({ createdAt }) => createdAt || null, true);
+  sort === 'name' ? sortRows(agents, agentName) : sortRows(agents, ({ createdAt }) => createdAt || null, true);
 
 export function filterAgentLibrary(
   agents: readonly AgentDirectoryRow[],
@@ -51,8 +52,8 @@ export function filterAgentLibrary(
 }
 
 /** System agents are found by what they are called on the screen too. */
-function textOf({ name, description, task, ownership }: AgentDirectoryRow): string {
-  const texts = [name, description, task];
-  const shown = ownership === 'system' ? texts.map((text) => t(text)) : [];
-  return [...texts, ...shown].join(' ').toLocaleLowerCase();
+function textOf(agent: AgentDirectoryRow): string {
+  const { name, description, task, ownership } = agent;
+  const shown = ownership === 'system' ? [t(description), t(task)] : [];
+  return [name, description, task, agentName(agent), ...shown].join(' ').toLocaleLowerCase();
 }

@@ -1,3 +1,4 @@
+import { CODEX } from '../../../contracts/models/codex.js';
 import type {
   ModelProfileSchema,
   ModelTierSchema,
@@ -12,8 +13,6 @@ import { saveKey } from '../provider/save-key.js';
 
 /** A provider that takes an API key. */
 export type KeyProvider = ProviderKeySaveSchema['provider'];
-
-const CODEX = 'openai-codex';
 
 interface SetupState extends Acting<'saving' | 'testing'> {
   method: 'api' | 'subscription' | undefined;

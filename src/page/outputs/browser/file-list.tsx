@@ -76,7 +76,7 @@ function Row({ entry, flat, agents }: RowProps) {
       <span className="grid min-w-0 flex-1">
         <span className="truncate">{fileName(path)}</span>
         {flat && (
-          <span title={shownPath(path)} className="text-xs text-ink-3">
+          <span title={shownPath(path)} className="min-w-0 text-xs text-ink-3">
             <PathText path={shownPath(path)} />
           </span>
         )}

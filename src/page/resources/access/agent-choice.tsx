@@ -28,7 +28,7 @@ function Choice({
   const { busy, error, act } = useAct();
   const Choice = agents.length > MANY ? LongSelect : Select;
   const choices = agents
-    .filter(({ kind, archived }) => kind === 'agent' && !archived)
+    .filter(({ kind, archived }) => kind !== 'create' && !archived)
     .map((agent) => ({
       value: agent.id,
       label: agent.allowedConnectionIds.includes(connectionId)

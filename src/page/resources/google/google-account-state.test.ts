@@ -6,6 +6,7 @@ import {
   descriptionOf,
   type GoogleConnection,
   headingOf,
+  loginNote,
   proposedServices,
 } from './google-account-state.js';
 
@@ -32,6 +33,14 @@ test.each([
   [{ label: 'Work', signedIn: false }, 'No Google account selected'],
 ])('the card of %j adds "%s"', (account, note) => {
   expect(cardNote(account)).toBe(note);
+});
+
+test('a sign-in that has ended since is not called saved', () => {
+  const noteOf = (state: string, isSignedIn: boolean) =>
+    loginNote({ state } as Parameters<typeof loginNote>[0], isSignedIn);
+  expect(noteOf('succeeded', true)).toContain('Sign-in saved');
+  expect(noteOf('succeeded', false)).toBeUndefined();
+  expect(noteOf('failed', false)).toContain('Try again');
 });
 
 test('a paused account gives nothing, whatever was allowed', () => {

@@ -42,8 +42,7 @@ export function accessOf(paused: boolean, access: Data<'connections.access.statu
   return { word: access.active ? phrase('Allowed') : phrase('Access needed'), services };
 }
 
-/** How the latest sign-in goes, or went. */
-export const loginLabels: Readonly<Record<ConnectionLoginSchema['state'], string>> = {
+const loginLabels: Readonly<Record<ConnectionLoginSchema['state'], string>> = {
   starting: 'Opening sign-in…',
   'waiting-user': 'Finish signing in in your browser.',
   exchanging: 'Verifying your sign-in…',
@@ -54,6 +53,10 @@ export const loginLabels: Readonly<Record<ConnectionLoginSchema['state'], string
   cancelled: 'Sign-in cancelled.',
   paused: 'Sign-in was interrupted. Start again to continue.',
 };
+
+/** How the latest sign-in goes, or went. Of one that has succeeded and ended since, there is nothing to say. */
+export const loginNote = (login: ConnectionLoginSchema, isSignedIn: boolean): string | undefined =>
+  login.state === 'succeeded' && !isSignedIn ? undefined : loginLabels[login.state];
 
 /** A new sign-in holds nothing but what it asks for, so what an agent wants is proposed with what the account has. */
 export const proposedServices = (

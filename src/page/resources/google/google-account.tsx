@@ -65,7 +65,7 @@ export function Account({ api, connection, pluginEnabled, refresh, onAllowed, co
           {t('Google Workspace ·')} {state}
         </p>
       </header>
-      <GoogleNotices pluginEnabled={pluginEnabled} signIn={signIn} />
+      <GoogleNotices pluginEnabled={pluginEnabled} signIn={signIn} isSignedIn={isSignedIn} />
       {!enabled && (
         <Button
           look="solid"

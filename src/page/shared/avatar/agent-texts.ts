@@ -1,11 +1,14 @@
 import type { AgentDirectoryRow } from '../agent-directory.js';
 import type { ChatTarget } from '../chat-target.js';
-import { t } from '../language/translate.js';
+import { phrase, t } from '../language/translate.js';
 import { isSystemAgent } from './agent-avatar.js';
+
+/** What the window calls the one whose stored name is Chinese. */
+const names = new Map([['每日網路巡檢', phrase('Daily network check')]]);
 
 /** What the user calls the agent: only system agents have names in two languages. */
 export const agentName = (agent: Pick<ChatTarget, 'name' | 'kind' | 'ownership'>): string =>
-  isSystemAgent(agent) ? t(agent.name) : agent.name;
+  isSystemAgent(agent) ? t(names.get(agent.name) ?? agent.name) : agent.name;
 
 /** What the agent is for. Without a purpose and a saved task, the text is the application's own. */
 export function agentTask(agent: AgentDirectoryRow): string {

@@ -51,7 +51,7 @@ test('an image opens in a viewer, which gives the focus back', async () => {
   expect(await report.button('Zoom in').isEnabled()).toBe(false);
   await report.page.keyboard.press('Escape');
   await viewer.waitFor({ state: 'detached' });
-  expect(await report.focused()).toBe('Enlarge image: A square');
+  await expect.poll(() => report.focused()).toBe('Enlarge image: A square');
 });
 
 test('an image that cannot be shown can be tried again', async () => {

@@ -1,5 +1,5 @@
 import { Ellipsis, Pencil, Trash2, Wrench } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { setUiLanguage } from '../language/locale.js';
 import { useAct } from '../use-act.js';
@@ -11,7 +11,7 @@ import { Form } from './form.js';
 import { IconButton } from './icon-button.js';
 import { Menu } from './menu.js';
 import { NumberField } from './number-field.js';
-import { useSort } from './sort.js';
+import { sortRows } from './sort.js';
 import { Table } from './table.js';
 import { TooltipProvider } from './tooltip.js';
 
@@ -27,14 +27,16 @@ interface Item {
 }
 const items: Item[] = Array.from({ length: 1_000 }, (_, n) => ({ id: `Item ${n}`, size: (n * 7) % 1_000 }));
 const idOf = ({ id }: Item) => id;
-const values = { size: ({ size }: Item) => size };
+const sizeOf = ({ size }: Item) => size;
 
 function Rows() {
   const [all, setAll] = useState(items);
   const [opened, setOpened] = useState('');
   const [removing, setRemoving] = useState<string>();
   const drop = (id?: string) => setAll((last) => last.filter((item) => item.id !== id));
-  const [rows, sort] = useSort(all, values);
+  const [{ by, descending }, setOrder] = useState({ by: '', descending: false });
+  const rows = useMemo(() => (by ? sortRows(all, sizeOf, descending) : all), [all, by, descending]);
+  const choose = (column: string) => setOrder({ by: column, descending: column === by && !descending });
   globalThis.remove = drop;
   const [columns] = useState(() => [
     {
@@ -66,7 +68,7 @@ function Rows() {
         columns={columns}
         rows={rows}
         keyOf={idOf}
-        sort={sort}
+        sort={{ by, descending, choose }}
         onOpen={({ id }) => setOpened(`open ${id}`)}
       />
       <Button>After</Button>

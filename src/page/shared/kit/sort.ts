@@ -1,4 +1,3 @@
-import { useMemo, useState } from 'react';
 import { getUiLocale } from '../language/locale.js';
 
 export interface Sort {
@@ -21,17 +20,4 @@ export function sortRows<Row>(rows: readonly Row[], read: (row: Row) => Value, d
     if (typeof first === 'string' && typeof second === 'string') return sign * compare(first, second);
     return sign * (Number(first) - Number(second));
   });
-}
-
-/** The rows of a table in the order that its column heads choose. `values` says by what each of them sorts. */
-export function useSort<Row>(
-  rows: readonly Row[],
-  values: Readonly<Record<string, (row: Row) => Value>>,
-  first?: string,
-) {
-  const [{ by, descending }, setOrder] = useState({ by: first, descending: false });
-  const read = by === undefined ? undefined : values[by];
-  const sorted = useMemo(() => (read ? sortRows(rows, read, descending) : rows), [rows, read, descending]);
-  const choose = (column: string) => setOrder({ by: column, descending: column === by && !descending });
-  return [sorted, { by, descending, choose } satisfies Sort] as const;
 }

@@ -31,7 +31,7 @@ export const Tab = ({ value, children }: { value: string; children: ReactNode })
   <Radix.Trigger
     value={value}
     className={classes(
-      'h-7 rounded-md px-3 font-medium whitespace-nowrap text-ink-2 hover:bg-fill hover:text-ink',
+      'h-7 rounded-md px-3 max-[520px]:px-1.5 font-medium whitespace-nowrap text-ink-2 hover:bg-fill hover:text-ink',
       'focus-visible:-outline-offset-2 data-[state=active]:bg-fill-strong data-[state=active]:text-ink',
     )}
   >

@@ -14,6 +14,7 @@ import { executionState } from '../../../contracts/executions/execution-history.
 import { errorMetadata } from '../../../contracts/failure.js';
 import { registry } from '../../../contracts/families.js';
 import { ThinkingLevelSchema, tierPurpose } from '../../../contracts/models/provider.js';
+import { screens } from '../../screens.js';
 import { zhTW } from './zh-tw/index.js';
 
 /** What the stages of a guide say, however far it has come. */
@@ -52,4 +53,12 @@ test('what the host says and screens translate is in the catalogue to the letter
     ...[...registry.operations.values()].flatMap(({ labels = [] }) => labels),
   ];
   expect(texts.filter((text) => !zhTW.has(text))).toEqual([]);
+});
+
+test('every tab and dialog has a name in each language', () => {
+  const names = screens.flatMap(({ tab, dialogs = {} }) => [
+    ...(tab ? [tab.label] : []),
+    ...Object.values(dialogs).map(({ title }) => title),
+  ]);
+  expect(names.filter((name) => !zhTW.has(name))).toEqual([]);
 });

@@ -30,6 +30,8 @@ export const agentAccounts = {
   'Manage connections': '管理連線',
   'Recheck resources': '重新檢查資源',
   'Review enabled resources': '檢視已啟用的資源',
+  'This Agent was made for an account of this service. Connect one, then choose it among the enabled resources.':
+    '此代理程式需要此服務的帳號。請先連接一個帳號，再從已啟用的資源中選擇它。',
   'Account permissions': '帳號權限',
   'Resource settings': '資源設定',
   'Changes are saved only when you choose Save.': '只有在您選擇「儲存」後才會儲存變更。',

@@ -2,6 +2,7 @@
 export const agents = {
   'Create agent': '建立代理程式',
   'Network Query': '網路查詢',
+  'Daily network check': '每日網路巡檢',
   'Knowledge Curator': '知識庫整理員',
   'Knowledge Navigator': '知識庫問答員',
   'Help users inspect and manage application features.': '協助使用者檢視及管理應用程式功能。',
