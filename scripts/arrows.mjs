@@ -1,4 +1,5 @@
-// Refuses an import that runs against the house's one-way arrows, type-only imports included, and programs in a circle.
+// Refuses an import that runs against the house's one-way arrows, type-only imports included, programs in a circle, and
+// files that nobody has put where their kind is listed.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -40,12 +41,20 @@ const allowed = {
 
 const specifiers =
   /(?:^|\s)(?:import|export)\s([^'"`;]*?)from\s*['"]([^'"]+)['"]|(?:^|\s)import\s*['"]([^'"]+)['"]|import\(\s*['"]([^'"]+)['"]/g;
+/** Nobody imports these: the system, the browser, another program or the compiler begins with them. */
+const isStarted = (file) =>
+  /(^|[\\/])(main|vite\.config|pi-runtime-probe|database-statement|[^\\/]+\.(thread|d))$|[\\/]extensions[\\/]/.test(
+    file,
+  );
 const isTest = (file) => /\.(test|fixture)\.[jt]sx?$/.test(file);
 const within = (rule, value) => rule === true || (Array.isArray(rule) && rule.includes(value));
 
 function refusal(root, file, specifier) {
   const path = relative(root, file).split(sep).join('/');
   const inPackage = path.startsWith('packages/');
+  const [, from, screen] = path.split('/');
+  const rule = allowed[from];
+  if (!inPackage && !rule) return `${from} has no place among the services in scripts/arrows.mjs yet`;
   if (specifier.startsWith('.')) {
     const target = relative(root, resolve(dirname(file), specifier))
       .split(sep)
@@ -53,28 +62,24 @@ function refusal(root, file, specifier) {
     if (isTest(target)) return 'what stands in for something in tests stays in tests';
     if (inPackage)
       return target.startsWith(path.split('/').slice(0, 3).join('/')) ? undefined : 'a package sees only itself';
-    const [, from, screen] = path.split('/');
     const [top, to, ...inside] = target.split('/');
     if (top === 'packages') return 'a package is imported by its name';
     if (top !== 'src') return `src sees nothing of ${top}`;
     if (from === 'page' && to === 'page') return screenRefusal(screen, inside[0]);
     if (from === to) return undefined;
     if (from === 'page' && target.includes('paths')) return 'paths are for programs that run on Node';
-    if (!allowed[from]?.folders.includes(to)) return `${from} must not see ${to}`;
+    if (!rule.folders.includes(to)) return `${from} must not see ${to}`;
     return services.includes(to) ? faceRefusal(from, to, inside.join('/')) : undefined;
   }
   if (inPackage) return undefined;
-  const folder = path.split('/')[1];
-  const rule = allowed[folder];
-  if (!rule) return `${folder} has no row in the table of arrows`;
   if (specifier.startsWith('node:')) {
-    return within(rule.node, path.slice('src/'.length)) ? undefined : `${folder} must run without Node`;
+    return within(rule.node, path.slice('src/'.length)) ? undefined : `${from} must run without Node`;
   }
   const name = specifier
     .split('/')
     .slice(0, specifier.startsWith('@') ? 2 : 1)
     .join('/');
-  return within(rule.packages, name) ? undefined : `${folder} must not load ${name}`;
+  return within(rule.packages, name) ? undefined : `${from} must not load ${name}`;
 }
 
 /** The host alone also fetches the handlers. */
@@ -92,6 +97,7 @@ function screenRefusal(from, to) {
 export function findForbiddenImports(root) {
   const found = [];
   const loads = new Map();
+  const used = new Set();
   for (const folder of ['src', 'packages']) {
     for (const entry of readdirSync(join(root, folder), { recursive: true })) {
       const file = join(root, folder, entry);
@@ -101,11 +107,18 @@ export function findForbiddenImports(root) {
         const specifier = a ?? b ?? c;
         const why = refusal(root, file, specifier);
         if (why) found.push(`${relative(root, file)} imports ${specifier}: ${why}`);
-        if (specifier.startsWith('.') && !c && !names?.startsWith('type '))
-          loaded.push(resolve(dirname(file), specifier));
+        if (!specifier.startsWith('.')) continue;
+        const target = resolve(dirname(file), specifier);
+        used.add(target);
+        if (!c && !names?.startsWith('type ')) loaded.push(target);
       }
       loads.set(file.replace(/\.tsx?$/, '.js'), loaded);
     }
+  }
+  for (const file of loads.keys()) {
+    const name = relative(root, file).replace(/\.js$/, '');
+    if (name.startsWith('src') && !used.has(file) && !isStarted(name))
+      found.push(`${name}: nobody uses this file. ARCHITECTURE.md, "Where it belongs", tells where its kind is listed`);
   }
   const named = (circle) => circle.map((file) => relative(root, file).replace(/\.js$/, '')).join(' → ');
   return [...found, ...circlesIn(loads).map((circle) => `${named(circle)}: files load each other in a circle`)];

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Kivo } from '../models/service.js';
 import { type AgentIcons, createAgentIcons } from './agent-icons.js';
-import { type IconChooser, pickGroupIcon } from './icon-choice.js';
+import { pickGroupIcon } from './icon-choice.js';
 import type { AgentStore } from './store/agent-store.js';
 import { openTestWorkspace } from './workspace.fixture.js';
 
-type Answer = Awaited<ReturnType<IconChooser['choose']>>;
+type Answer = Awaited<ReturnType<Kivo['choose']>>;
 const chooser = (answer: Answer, enabled = true) => ({ enabled, choose: vi.fn(async () => answer) });
 
 test.each<[string, boolean, Answer, object]>([

@@ -1,7 +1,8 @@
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
 import type { IconRefreshSchema } from '../contracts/agents/agents.js';
 import { Refusal } from '../contracts/operation.js';
-import { type IconChooser, pickAgentIcon } from './icon-choice.js';
+import type { Kivo } from '../models/service.js';
+import { pickAgentIcon } from './icon-choice.js';
 import type { AgentStore } from './store/agent-store.js';
 import { requireRevision } from './store/registry.js';
 
@@ -15,18 +16,18 @@ export interface AgentIcons {
 
 /** `changed` hears of every agent that got an icon. */
 export function createAgentIcons(
-  chooser: IconChooser,
+  kivo: Kivo,
   agents: Pick<AgentStore, 'get' | 'setIcon'>,
   changed: (agentId: string) => void,
 ): AgentIcons {
   const fillNow = async (agent: AgentRecordSchema) => {
-    const { icon } = await pickAgentIcon(chooser, agent);
+    const { icon } = await pickAgentIcon(kivo, agent);
     if (icon && (await agents.setIcon(agent.id, agent.revision, icon, true))) changed(agent.id);
   };
 
   return {
     fill: (agent) => {
-      if (!chooser.enabled || agent.ownership !== 'user' || agent.icon) return;
+      if (!kivo.enabled || agent.ownership !== 'user' || agent.icon) return;
       fillNow(agent).catch(() => {}); // the agent may be gone by now, and it works as well without an icon
     },
     refresh: async (agentId, expectedRevision) => {
@@ -35,7 +36,7 @@ export function createAgentIcons(
         throw new Refusal('AGENT_PROTECTED', 'System Agents keep their fixed avatar.');
       }
       requireRevision(agent, expectedRevision);
-      const { icon, reason } = await pickAgentIcon(chooser, agent);
+      const { icon, reason } = await pickAgentIcon(kivo, agent);
       if (!icon) return { agentId, revision: agent.revision, icon: agent.icon, refreshed: false, reason };
       const saved = await agents.setIcon(agentId, expectedRevision, icon, false);
       if (!saved) {

@@ -118,6 +118,7 @@ export interface Barred {
   readonly after?: 'size' | 'everything';
 }
 
+/** Operations that belong together. Their names stand in `catalogue.ts`. */
 export type Family = { readonly [Id in OperationId]?: Operation };
 
 /** Thrown to end an operation with a failure; `invoke` alone turns it into the record. */

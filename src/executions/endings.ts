@@ -1,9 +1,9 @@
 import type { ExecutionEvent } from '../contracts/executions/execution-event.js';
 import { failureText } from '../contracts/executions/failure-text.js';
 import type { Ending, Execution } from './execution.js';
-import type { ExecutionEvidence } from './execution-evidence.js';
 import type { Executions } from './executions.js';
-import { withCreationRecovery } from './recovery-summary.js';
+import type { ExecutionEvidence } from './records/execution-evidence.js';
+import { withCreationRecovery } from './records/recovery-summary.js';
 import type { Steering } from './steering.js';
 import type { WorkerPool } from './workers/worker-pool.js';
 

@@ -11,8 +11,8 @@ import type { ErrorCode } from '../contracts/failure.js';
 import { type CacheSettingsSchema, defaultCacheSettings } from '../contracts/models/cache.js';
 import { safeEvidence } from '../kernel/redaction.js';
 import { cutText } from '../kernel/text.js';
-import type { ExecutionEvidence } from './execution-evidence.js';
 import { PendingWork } from './pending-work.js';
+import type { ExecutionEvidence } from './records/execution-evidence.js';
 
 /** A longer timer would fire at once. */
 const MAX_TIMER_MS = 2 ** 31 - 1;

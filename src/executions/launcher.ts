@@ -3,7 +3,7 @@ import type { ExecutionEvent } from '../contracts/executions/execution-event.js'
 import type { DirectorySessions } from './directory-sessions.js';
 import { type Endings, failed, stopped } from './endings.js';
 import { Execution, type ExecutionRequest } from './execution.js';
-import { type EvidenceStore, ExecutionEvidence } from './execution-evidence.js';
+import { type EvidenceStore, ExecutionEvidence } from './records/execution-evidence.js';
 import type { WorkerPool } from './workers/worker-pool.js';
 
 export interface LauncherOptions {

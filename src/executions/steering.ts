@@ -1,8 +1,8 @@
 import type { ExecutionEvent } from '../contracts/executions/execution-event.js';
 import type { ExecutionMessageSchema, MessageReceiptSchema } from '../contracts/executions/execution-message.js';
 import { Refusal } from '../contracts/operation.js';
-import { appendAnalysisTrace } from './analysis-trace.js';
 import type { Execution } from './execution.js';
+import { appendAnalysisTrace } from './records/analysis-trace.js';
 import type { WorkerPool } from './workers/worker-pool.js';
 
 const MAX_MESSAGES = 32;

@@ -54,7 +54,8 @@ import { credentialHandlers } from '../skills/operations/credentials.js';
 import { libraryHandlers } from '../skills/operations/library.js';
 import { pluginHandlers } from '../skills/operations/plugins.js';
 import { agentOperationInvoker } from './agent-invoker/invoker.js';
-import { createDispatch } from './dispatch.js';
+import { discoveryHandlers, statusHandlers } from './operations.js';
+import { createDispatch } from './requests/dispatch.js';
 import {
   agentsHaveSelections,
   connectionsStay,
@@ -63,9 +64,8 @@ import {
   vopraSessionStays,
   workspaceReturns,
   workspaceStays,
-} from './gates.js';
-import { createInvoke, type Invoke } from './invoke.js';
-import { discoveryHandlers, statusHandlers } from './operations.js';
+} from './requests/gates.js';
+import { createInvoke, type Invoke } from './requests/invoke.js';
 import { type Given, openServices, type Services } from './services.js';
 
 /** Who answers each family that the application offers. */

@@ -6,10 +6,10 @@ import type { WorkerFork } from '../executions/service.js';
 import type { Disposal } from '../kernel/disposal.js';
 import { programFile } from '../kernel/program-file.js';
 import { SettingsStore } from '../settings/service.js';
-import { Door } from './door.js';
-import type { Invoke } from './invoke.js';
 import { startLocalServer } from './local-server.js';
 import { quit } from './quit.js';
+import { Door } from './requests/door.js';
+import type { Invoke } from './requests/invoke.js';
 import { cannotStartWithout } from './start-error.js';
 
 /** What tests hand in: another desktop with its keychain, and workers that do as they are told. */

@@ -1,4 +1,4 @@
-import { Ending } from './ending.js';
+import { Deadline } from './deadline.js';
 import { CodedError } from './errors.js';
 
 export interface FetchOptions {
@@ -27,14 +27,14 @@ export class FetchError extends CodedError<'unreachable' | 'redirect' | 'time-li
 /** One HTTP request, read to its end. A redirect is refused, since it leads where nobody has agreed to go. */
 export async function fetchWhole(url: string | URL, options: FetchOptions): Promise<FetchedResponse> {
   const { method, headers, body, timeoutMs, maxBytes, signal, fetch = globalThis.fetch } = options;
-  const ending = new Ending({
+  const deadline = new Deadline({
     signal,
     timeoutMs,
     late: new FetchError('time-limit', `No answer within ${timeoutMs} ms.`),
     stopped: new FetchError('aborted', 'The request was stopped by its caller.'),
   });
   try {
-    const response = await fetch(String(url), { method, headers, body, redirect: 'manual', signal: ending.signal });
+    const response = await fetch(String(url), { method, headers, body, redirect: 'manual', signal: deadline.signal });
     const location = response.status >= 300 && response.status < 400 ? response.headers.get('location') : null;
     if (location !== null) throw new FetchError('redirect', 'The server answered with a redirect.', [location]);
     const chunks: Uint8Array[] = [];
@@ -49,7 +49,7 @@ export async function fetchWhole(url: string | URL, options: FetchOptions): Prom
     if (error instanceof FetchError) throw error;
     throw new FetchError('unreachable', reasonOf(error), [], { cause: error });
   } finally {
-    ending.end(); // closes the connection of an answer that was not read to its end
+    deadline.end(); // closes the connection of an answer that was not read to its end
   }
 }
 

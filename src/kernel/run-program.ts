@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { Ending } from './ending.js';
+import { Deadline } from './deadline.js';
 import { CodedError, failedWith } from './errors.js';
 import { killGroup, startGroup } from './process-group.js';
 
@@ -70,8 +70,8 @@ export async function runProgram(program: string, options: ProgramOptions): Prom
     'too-large': `wrote more than ${maxBytes} bytes`,
     aborted: 'stopped by its caller',
   };
-  const ending = new Ending({ signal, timeoutMs, late: 'time-limit', stopped: 'aborted' });
-  ending.signal.addEventListener('abort', () => killGroup(child));
+  const deadline = new Deadline({ signal, timeoutMs, late: 'time-limit', stopped: 'aborted' });
+  deadline.signal.addEventListener('abort', () => killGroup(child));
   try {
     const closed = once(child, 'close').catch((cause) => Promise.reject(notStarted(cause)));
     if (child.pid !== undefined) {
@@ -80,7 +80,7 @@ export async function runProgram(program: string, options: ProgramOptions): Prom
         child[name].on('data', (chunk: Buffer) => {
           if (bytes < maxBytes) chunks[name].push(chunk.subarray(0, maxBytes - bytes));
           bytes += chunk.length;
-          if (bytes > maxBytes) ending.end('too-large');
+          if (bytes > maxBytes) deadline.end('too-large');
         });
       }
       child.stdin.on('error', () => {}); // it may end without reading everything; its exit code tells
@@ -88,11 +88,11 @@ export async function runProgram(program: string, options: ProgramOptions): Prom
     }
     const [exitCode, killer] = await closed;
     const end = { exitCode, killer };
-    const stopped: keyof typeof stops | undefined = ending.signal.reason;
+    const stopped: keyof typeof stops | undefined = deadline.signal.reason;
     if (stopped) throw failure(stopped, stops[stopped], end);
     if (exitCode !== 0) throw failure('exit', killer ? `ended by ${killer}` : `exit code ${exitCode}`, end);
     return output();
   } finally {
-    ending.release();
+    deadline.release();
   }
 }

@@ -1,5 +1,6 @@
 import { CODEX_SERVICE, type CodexService, readStoredCredential } from '@ulmira/pi-runtime/credentials';
 import type { DeredUrezuvo } from '@ulmira/pi-runtime/models';
+import { CODEX } from '../contracts/models/codex.js';
 import type {
   CodexAuthStatusSchema,
   CodexCancelSchema,
@@ -8,7 +9,7 @@ import type {
   CodexSubmitSchema,
 } from '../contracts/models/codex-auth.js';
 import { Refusal } from '../contracts/operation.js';
-import { CODEX, CodexLogin, SIGNED_IN } from './codex-login.js';
+import { CodexLogin, SIGNED_IN } from './codex-login.js';
 import { createModels } from './create-models.js';
 import type { ProviderCredential } from './provider-credentials.js';
 

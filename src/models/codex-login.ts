@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { DeredUrezuvo, SignInEvent, SignInQuestion } from '@ulmira/pi-runtime';
+import { CODEX } from '../contracts/models/codex.js';
 import type { CodexAuthStatusSchema, CodexLoginSchema, CodexSubmitSchema } from '../contracts/models/codex-auth.js';
 
-export const CODEX = 'openai-codex';
 export const SIGNED_IN = 'Signed in. Select a Codex model and test the profile.';
 
 export interface CodexLoginOptions {

@@ -15,7 +15,7 @@ function open(env: Record<string, string | undefined>, say = (_: string) => {}) 
   return openDesktop({
     name: 'Ulmira',
     directory,
-    page: '/nowhere',
+    page: '/dev/null/nowhere',
     bridge: { name: 'ruravo', requests: [], events: [] },
     host: { onCall: async () => null, onOpen: () => {} },
     outside: () => undefined,

@@ -5,7 +5,7 @@ import type { BrowserSession } from './protocol.js';
 
 test('the rule adds its headers to images from outside, and lets nothing but images through', () => {
   const outside = ({ host }: URL) => (host === 'tiles.example' ? { 'User-Agent': 'ulmira/1' } : undefined);
-  const requests = new PageRequests('https://lab.invalid', new PageFiles('/nowhere'), outside);
+  const requests = new PageRequests('https://lab.invalid', new PageFiles('/dev/null/nowhere'), outside);
   const answer = (resourceType: string, url: string) => {
     const told: unknown[] = [];
     const session = { post: (...command: unknown[]) => told.push(...command) } as unknown as BrowserSession;

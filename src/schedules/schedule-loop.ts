@@ -1,3 +1,4 @@
+import { Refusal } from '../contracts/operation.js';
 import { type Claim, claimDueRuns, nextDue } from './due-runs.js';
 import { endRuns, interrupted, outdated, outdatedRuns, publishRun } from './run-endings.js';
 import { executeRun } from './run-execution.js';
@@ -52,7 +53,9 @@ export class ScheduleLoop {
       await this.#look();
     } catch (error) {
       trouble = String(error);
-      if (trouble !== this.#trouble) console.error('No schedule can start:', error);
+      // The user can mend a refusal, such as a workspace that is away, and needs no stack for it.
+      const reason = error instanceof Refusal && !error.cause ? error.message : error;
+      if (trouble !== this.#trouble) console.error('No schedule can start:', reason);
     }
     this.#trouble = trouble; // told once, and not every second
     this.#isLooking = false;

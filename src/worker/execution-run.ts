@@ -1,6 +1,7 @@
 import type { AgentSession } from '@ulmira/pi-runtime';
 import { TRANSPORT_DIAGNOSTIC } from '../contracts/executions/analysis.js';
 import type { StartRequest } from '../contracts/executions/worker-messages.js';
+import { CODEX } from '../contracts/models/codex.js';
 import type { ActiveExecution, OwnEvent } from './active-execution.js';
 import { ConversationRecorder } from './conversation-recorder.js';
 import type { Credentials } from './credentials.js';
@@ -8,7 +9,7 @@ import type { WorkerEnvironment } from './environment.js';
 import { ExecutionInputs } from './execution-inputs.js';
 import type { Models } from './models.js';
 import { prepareExecutionPrompt } from './prompt/execution-prompt.js';
-import { CODEX, classifyProviderError, failureDetail, ProfileError } from './provider-failure.js';
+import { classifyProviderError, failureDetail, ProfileError } from './provider-failure.js';
 import type { Sessions } from './sessions.js';
 import { transportCauses } from './transport-diagnostics.js';
 

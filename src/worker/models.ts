@@ -1,9 +1,10 @@
 import { DeredUrezuvo, type Model, readStoredCredential } from '@ulmira/pi-runtime';
+import { CODEX } from '../contracts/models/codex.js';
 import { providerSources } from '../contracts/models/provider.js';
 import { fileStamp } from '../kernel/regular-file.js';
 import type { Credentials } from './credentials.js';
 import type { WorkerEnvironment } from './environment.js';
-import { CODEX, ProfileError } from './provider-failure.js';
+import { ProfileError } from './provider-failure.js';
 
 const LIMIT_MS = 15_000;
 

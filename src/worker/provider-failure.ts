@@ -1,7 +1,6 @@
 import type { WorkerFailureKind } from '../contracts/executions/worker-messages.js';
+import { CODEX } from '../contracts/models/codex.js';
 import { redactDetail } from '../kernel/redaction.js';
-
-export const CODEX = 'openai-codex';
 
 /** A profile with which no execution can run. */
 export class ProfileError extends Error {

@@ -1,6 +1,7 @@
 import type { AgentSession } from '@ulmira/pi-runtime';
 import type { WorkerEvent } from '../contracts/executions/worker-messages.js';
 import type { CacheRuntimeStateSchema, CacheSettingsSchema } from '../contracts/models/cache.js';
+import { CODEX } from '../contracts/models/codex.js';
 import { safeEvidence } from '../kernel/redaction.js';
 import { cutText } from '../kernel/text.js';
 import type { RequestLayer } from './request-layers.js';
@@ -86,7 +87,7 @@ export class SessionCache {
   #state(): Omit<CacheRuntimeStateSchema, 'observedAt'> {
     const { model, cacheWarmingStatus: status } = this.session;
     const { retention } = this.settings;
-    const subscription = model.provider === 'openai-codex';
+    const subscription = model.provider === CODEX;
     return {
       executionId: this.owner,
       provider: model.provider,

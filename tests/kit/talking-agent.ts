@@ -19,7 +19,7 @@ import type { TranscriptPieceSchema } from '../../src/contracts/agents/sessions.
 import { emptyAnalysis } from '../../src/contracts/executions/analysis.js';
 import type { ExecutionRecordSchema } from '../../src/contracts/executions/execution-record.js';
 import type { WorkerEvent } from '../../src/contracts/executions/worker-messages.js';
-import { ExecutionRecords } from '../../src/executions/execution-records.js';
+import { ExecutionRecords } from '../../src/executions/records/execution-records.js';
 import { agentContext } from '../../src/executions/scripted-worker.fixture.js';
 import { SerialQueue } from '../../src/kernel/serial-queue.js';
 import { ActiveExecution } from '../../src/worker/active-execution.js';

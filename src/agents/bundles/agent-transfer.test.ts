@@ -93,6 +93,8 @@ test('an agent arrives with its files, skills and packages, and without what is 
   ]);
   expect(JSON.stringify(bundle)).not.toContain('imap.x.org');
   await expect(exported(agentId)).rejects.toThrow('The export file already exists. Choose a new filename.');
+  // Here that would be a file of this name in the current folder.
+  await expect(transfer.export({ agentId, path: 'C:\\agent.kestrov' })).rejects.toThrow('Use an absolute file path.');
   expect(await readdir(root)).not.toContainEqual(expect.stringMatching(/\.tmp$/));
 
   await skills.library.remove(skill.id);

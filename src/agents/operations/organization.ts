@@ -1,11 +1,12 @@
 import { organization } from '../../contracts/agents/organization.js';
 import { serve } from '../../contracts/serve.js';
+import type { Kivo } from '../../models/service.js';
 import { type AgentWork, archiveAgent } from '../agent-work.js';
-import { type IconChooser, pickGroupIcon } from '../icon-choice.js';
+import { pickGroupIcon } from '../icon-choice.js';
 
 export interface OrganizationServices extends AgentWork {
   /** Asked whatever the settings say of avatars: here the user asks for one icon. */
-  readonly kivo: IconChooser;
+  readonly kivo: Kivo;
 }
 
 export const organizationHandlers = ({ kivo, ...work }: OrganizationServices) =>

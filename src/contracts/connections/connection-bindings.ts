@@ -57,6 +57,16 @@ export const includesConnectionSources = (
     capabilities.every((capability) => hasConnectionCapability(bindings, connectionId, capability)),
   );
 
+/** What of the sources `bindings` grants. */
+export const grantedSources = (
+  bindings: ConnectionBindingsSchema,
+  sources: ConnectionBindingsSchema,
+): ConnectionBindingsSchema =>
+  sources.flatMap(({ connectionId, capabilities }) => {
+    const granted = capabilities.filter((capability) => hasConnectionCapability(bindings, connectionId, capability));
+    return granted.length > 0 ? [{ connectionId, capabilities: granted }] : [];
+  });
+
 /** Whether both lists grant the same, whatever their order. */
 export const sameBindings = (left: ConnectionBindingsSchema, right: ConnectionBindingsSchema): boolean =>
   JSON.stringify(ordered(left)) === JSON.stringify(ordered(right));

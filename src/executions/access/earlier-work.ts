@@ -9,7 +9,7 @@ import type { OutputWriteResultSchema } from '../../contracts/outputs/output-res
 import { isInside } from '../../kernel/canonical-path.js';
 import type { Providers } from '../../models/service.js';
 import type { Execution } from '../execution.js';
-import type { ExecutionRecords } from '../execution-records.js';
+import type { ExecutionRecords } from '../records/execution-records.js';
 import { givenFolders } from './given-files.js';
 
 export interface EarlierWorkServices {

@@ -9,8 +9,8 @@ import { managedPath } from '../../kernel/managed-path.js';
 import { safeEvidence } from '../../kernel/redaction.js';
 import { cutText } from '../../kernel/text.js';
 import { textFile } from '../../kernel/text-file.js';
-import type { ExecutionRecords } from '../execution-records.js';
-import type { AgentFolders } from '../record-file.js';
+import type { ExecutionRecords } from '../records/execution-records.js';
+import type { AgentFolders } from '../records/record-file.js';
 
 const MAX_EVENTS = 32;
 const MAX_DETAIL_CHARS = 500;

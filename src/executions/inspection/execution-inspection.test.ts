@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { MAX_JSON_BYTES } from '../../contracts/limits.js';
 import { jsonBytes } from '../../contracts/request.js';
 import { openTestHost, providerKey } from '../../host/host.fixture.js';
-import { ExecutionRecords } from '../execution-records.js';
+import { ExecutionRecords } from '../records/execution-records.js';
 import { type InspectedSection, InspectedSections } from './inspected-sections.js';
 
 afterEach(() => vi.useRealTimers());

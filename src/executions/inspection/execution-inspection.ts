@@ -3,8 +3,8 @@ import type { ExecutionInspectSchema, ExecutionSectionSchema } from '../../contr
 import { type AgentFolder, EXECUTIONS } from '../../formats/execution-files.js';
 import { textIdentity } from '../../kernel/pages.js';
 import { fileStamp } from '../../kernel/regular-file.js';
-import type { ExecutionRecords } from '../execution-records.js';
-import { type AgentFolders, accessOwner, ownerOf } from '../record-file.js';
+import type { ExecutionRecords } from '../records/execution-records.js';
+import { type AgentFolders, accessOwner, ownerOf } from '../records/record-file.js';
 import { AnalysisAudits } from './analysis-audits.js';
 import { type InspectedSection, InspectedSections } from './inspected-sections.js';
 import { inspectionPage } from './inspection-page.js';

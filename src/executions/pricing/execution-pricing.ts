@@ -1,12 +1,12 @@
 import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
 import type { PricingRequestSchema, PricingResultSchema } from '../../contracts/executions/pricing.js';
+import { CODEX } from '../../contracts/models/codex.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
 import type { Execution } from '../execution.js';
-import type { ExecutionRecords } from '../execution-records.js';
-import { type AgentFolders, ownerOf } from '../record-file.js';
+import type { ExecutionRecords } from '../records/execution-records.js';
+import { type AgentFolders, ownerOf } from '../records/record-file.js';
 import { estimateCost } from './estimate-cost.js';
 import { checkPrice, type PricedRun, pricedRun, pricingScope, unpriced } from './price-check.js';
-import { CODEX } from './price-source.js';
 import { fresh, PricingCache } from './pricing-cache.js';
 import type { PriceVerifier } from './runtime-price-verifier.js';
 import { SavedPrices } from './saved-prices.js';

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { CODEX } from '../../contracts/models/codex.js';
 import { type FetchError, fetchWhole } from '../../kernel/fetch.js';
 import { pageText } from './page-text.js';
 
@@ -17,7 +18,6 @@ const officialPricingSources: ReadonlyMap<string, string> = new Map([
   ['fireworks', 'https://fireworks.ai/pricing'],
 ]);
 
-export const CODEX = 'openai-codex';
 /** Publishes its prices as data, in USD for one token. */
 const CATALOGUE_PROVIDER = 'openrouter';
 const FETCH_MS = 15_000;

@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { PricingResultSchema } from '../../contracts/executions/pricing.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
-import { ExecutionJson } from '../execution-json.js';
-import { type AgentFolders, accessOwner } from '../record-file.js';
+import { ExecutionJson } from '../records/execution-json.js';
+import { type AgentFolders, accessOwner } from '../records/record-file.js';
 
 export const MAX_PRICING_HISTORY_BYTES = 4 * 2 ** 20;
 

@@ -1,6 +1,7 @@
 import type { UsageSchema } from '../../contracts/executions/analysis.js';
+import { CODEX } from '../../contracts/models/codex.js';
 import type { ObservedRequests } from './observed-requests.js';
-import { CODEX, pricingProvider } from './price-source.js';
+import { pricingProvider } from './price-source.js';
 
 const CACHING_GUIDE = 'https://openrouter.ai/docs/features/prompt-caching';
 

@@ -12,10 +12,10 @@ import { KeyedQueue } from '../../kernel/keyed-queue.js';
 import { listPage } from '../../kernel/pages.js';
 import { textMap } from '../../kernel/records.js';
 import type { OutputPlace, OutputStore } from '../../outputs/service.js';
-import { ExecutionJson } from '../execution-json.js';
-import type { ExecutionRecords } from '../execution-records.js';
 import type { AgentPreviews } from '../published-results.js';
-import { type AgentFolders, accessOwner, ownerOf } from '../record-file.js';
+import { ExecutionJson } from '../records/execution-json.js';
+import type { ExecutionRecords } from '../records/execution-records.js';
+import { type AgentFolders, accessOwner, ownerOf } from '../records/record-file.js';
 import { resultItems, type Saves } from './result-items.js';
 import { savedPreview } from './saved-preview.js';
 

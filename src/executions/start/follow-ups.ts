@@ -9,7 +9,7 @@ import type { ExecutionOutcomeSchema } from '../../contracts/executions/executio
 import { Refusal } from '../../contracts/operation.js';
 import type { SettingsStore } from '../../settings/service.js';
 import type { AgentRuntime } from '../agent-runtime.js';
-import type { ExecutionRecords } from '../execution-records.js';
+import type { ExecutionRecords } from '../records/execution-records.js';
 import { liveOutcome } from './live-outcome.js';
 
 export interface FollowUpServices {

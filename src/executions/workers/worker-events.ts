@@ -4,11 +4,11 @@ import type { ToolCallSchema } from '../../contracts/executions/tool-evidence.js
 import type { WorkerEvent, WorkerEventOf, WorkerFailureKind } from '../../contracts/executions/worker-messages.js';
 import type { ErrorCode } from '../../contracts/failure.js';
 import type { AccessQuestions } from '../access/access-questions.js';
-import { appendAnalysisTrace, MAX_EVENTS } from '../analysis-trace.js';
 import { type Endings, failed, stopped } from '../endings.js';
 import type { Execution } from '../execution.js';
 import type { OperationCalls } from '../operation-calls.js';
 import type { PublishedResults } from '../published-results.js';
+import { appendAnalysisTrace, MAX_EVENTS } from '../records/analysis-trace.js';
 import type { Steering } from '../steering.js';
 import type { WorkerPool } from './worker-pool.js';
 

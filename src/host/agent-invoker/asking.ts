@@ -16,7 +16,7 @@ import type {
 import type { WorkspaceOntology } from '../../ontology/service.js';
 import type { OutputStore } from '../../outputs/service.js';
 import type { Schedules } from '../../schedules/service.js';
-import type { Invoke } from '../invoke.js';
+import type { Invoke } from '../requests/invoke.js';
 
 /** A permission hangs on each of them, so none can be left out. */
 export interface AgentInvokerServices {

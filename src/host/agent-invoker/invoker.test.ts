@@ -157,3 +157,14 @@ test('what all agents know is open to each whose model may hear of accounts', as
     expect(await ask(['ontology.search'], run)).toMatchObject({ error: { message: refusal } });
   }
 });
+
+test('what a run has heard of accounts that its agent lacks keeps it from no work of its own', async () => {
+  const { ask } = createTestInvoker({ vopra: { available: () => true } });
+  const connectionSources = [{ connectionId: mailAccount, capabilities: ['mail.read'] }];
+  const run = { prompt: 'Remember: tab.', memoryWritesAllowed: true, connectionSources };
+  const remember: TestRequest = ['agents.memory.save', { agentId: 'writer', sourceQuote: 'Remember: tab.' }];
+  expect(await ask(remember, run)).toMatchObject({ ok: true });
+  // Its own account has to be approved still.
+  const refused = { error: { code: 'AGENT_PROTECTED' } };
+  expect(await ask(remember, { ...run, connections: connectionSources })).toMatchObject(refused);
+});

@@ -2,7 +2,7 @@ import { isAmong, isOperationId } from '../../contracts/catalogue.js';
 import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OperationInvoker } from '../../executions/service.js';
-import { failureOf } from '../failure-of.js';
+import { failureOf } from '../requests/failure-of.js';
 import { type AgentInvokerServices, Asking } from './asking.js';
 import { ladder } from './ladder.js';
 import { administer, passOn } from './passing.js';

@@ -2,6 +2,7 @@ import { accountsOf } from '../../agents/service.js';
 import { VOPRA_CONNECTION_ID } from '../../contracts/connections/account.js';
 import {
   type ConnectionBindingsSchema,
+  grantedSources,
   mergeConnectionSources,
 } from '../../contracts/connections/connection-bindings.js';
 import { Refusal, type Shown } from '../../contracts/operation.js';
@@ -55,7 +56,15 @@ const sourcesOf: { readonly [Kind in Shown]: (asking: Asking, isChecked: boolean
 export async function sourcesOfRequest(asking: Asking, isChecked: boolean): Promise<Sources> {
   const { contract, isMutation, writesOntology } = asking;
   const shown = await sourcesOf[contract?.shows ?? 'nothing'](asking, isChecked);
-  return isMutation || writesOntology ? merged([sourcesOfRun(asking), shown]) : shown;
+  if (!isMutation && !writesOntology) return shown;
+  return merged([isChecked ? sourcesOfOwnAccounts(asking) : sourcesOfRun(asking), shown]);
+}
+
+/** The agent was not given the others: it has heard of them in what all agents know, or in what was handed over to it. */
+function sourcesOfOwnAccounts(asking: Asking): Sources {
+  const { connections = [], selectedConnectionIds: selected } = asking.run.agentContext ?? {};
+  const own = connections.filter(({ connectionId }) => selected?.includes(connectionId) ?? true);
+  return grantedSources(own, sourcesOfRun(asking));
 }
 
 /** Throws what the agent is told when the request would show it what it may not see. */

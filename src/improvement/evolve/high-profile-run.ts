@@ -1,7 +1,7 @@
 import type { ChatTargetSchema } from '../../contracts/executions/execution.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
 import { Refusal } from '../../contracts/operation.js';
-import { withinTime } from '../../kernel/within-time.js';
+import { withinTime } from '../../kernel/deadline.js';
 import type { Providers } from '../../models/service.js';
 import type { HighProfileEvolveInput, HighProfileEvolveResult } from './high-profile.js';
 import { parseHighProfileEvolveOutput } from './prompt/answer.js';

@@ -6,7 +6,7 @@ import { failedWith } from '../errors.js';
 import { makeFolder } from '../make-folder.js';
 import { Recent } from '../recent.js';
 import { inEngine } from '../threads/start-thread.js';
-import { DatabaseError, databaseError } from './database-error.js';
+import { DatabaseFault, databaseFault } from './database-fault.js';
 
 export type DatabaseValue = string | number | bigint | null | Uint8Array;
 
@@ -34,7 +34,7 @@ export async function openDatabase(path: string, steps: readonly SchemaStep[] = 
   try {
     const newest = steps.at(-1)?.version ?? 0;
     if (database.version > newest) {
-      throw new DatabaseError('database-newer', `${path} was written by a newer version of the application.`, [path]);
+      throw new DatabaseFault('database-newer', `${path} was written by a newer version of the application.`, [path]);
     }
     chmodSync(path, 0o600);
     for (const step of steps) database.bringTo(step);
@@ -130,7 +130,7 @@ export class Database {
     try {
       return inEngine(work);
     } catch (error) {
-      throw databaseError(error, this.path);
+      throw databaseFault(error, this.path);
     }
   }
 }
@@ -141,7 +141,7 @@ const isUnstorable = (value: DatabaseValue): boolean =>
 
 function refuseLink(path: string): void {
   if (lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()) {
-    throw new DatabaseError('database-link', `${path} must not be a symbolic link.`, [path]);
+    throw new DatabaseFault('database-link', `${path} must not be a symbolic link.`, [path]);
   }
 }
 

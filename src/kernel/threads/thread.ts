@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Worker } from 'node:worker_threads';
 import { Refusal } from '../../contracts/operation.js';
-import { Ending } from '../ending.js';
+import { Deadline } from '../deadline.js';
 import { CodedError } from '../errors.js';
 import { type StartedThread, startThread } from './start-thread.js';
 import { type ThreadAnswer, type ThreadCall, type ThreadWork, type Thrown, wholeBuffers } from './thread-work.js';
@@ -92,26 +92,26 @@ const MEMORY_CHECK_MS = 50;
 
 /** Aborts with the error that ends the work, as soon as there is a reason for one. */
 function watch({ timeoutMs, memoryMb }: ThreadLimits, signal: AbortSignal | undefined) {
-  const ending = endingOf(timeoutMs, signal);
+  const deadline = deadlineOf(timeoutMs, signal);
   const atStart = process.memoryUsage.rss();
   const memory = setInterval(() => {
     const grownMb = (process.memoryUsage.rss() - atStart) / 2 ** 20;
     if (grownMb > memoryMb) {
-      ending.end(new ThreadError('memory-limit', `This takes more than ${memoryMb} MB of memory.`));
+      deadline.end(new ThreadError('memory-limit', `This takes more than ${memoryMb} MB of memory.`));
     }
   }, MEMORY_CHECK_MS);
   return {
-    stopping: ending.signal,
+    stopping: deadline.signal,
     release() {
       clearInterval(memory);
-      ending.release();
+      deadline.release();
     },
   };
 }
 
 /** For work in a thread or a process. */
-export const endingOf = (timeoutMs: number, signal: AbortSignal | undefined): Ending =>
-  new Ending({
+export const deadlineOf = (timeoutMs: number, signal: AbortSignal | undefined): Deadline =>
+  new Deadline({
     signal,
     timeoutMs,
     late: new ThreadError('time-limit', `Not done within ${timeoutMs / 1_000} seconds.`),

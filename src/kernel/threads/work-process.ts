@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { closeOf, killGroup, startGroup } from '../process-group.js';
-import { endingOf, refuseStopped, resultOf, ThreadError } from './thread.js';
+import { deadlineOf, refuseStopped, resultOf, ThreadError } from './thread.js';
 import { ONE_CALL, type ThreadAnswer, type ThreadCall, type ThreadWork } from './thread-work.js';
 
 /**
@@ -25,10 +25,10 @@ export const processOf =
       if (words.length < 2_000) words += chunk;
     });
     const closed = closeOf(child);
-    const ending = endingOf(timeoutMs, signal);
+    const deadline = deadlineOf(timeoutMs, signal);
     try {
       const answer = await new Promise<ThreadAnswer>((resolve, reject) => {
-        ending.signal.addEventListener('abort', () => reject(ending.signal.reason));
+        deadline.signal.addEventListener('abort', () => reject(deadline.signal.reason));
         child.once('message', resolve);
         child.once('error', reject);
         void closed.then(() => reject(new ThreadError('ended', `The process ended without an answer. ${words}`)));
@@ -36,7 +36,7 @@ export const processOf =
       });
       return resultOf(answer) as Awaited<ReturnType<Work[Name]>>;
     } finally {
-      ending.release();
+      deadline.release();
       killGroup(child);
       await closed;
     }

@@ -4,10 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { PI_PACKAGE } from '@ulmira/pi-runtime/version';
+import { withinTime } from '../../kernel/deadline.js';
 import { killGroup, startGroup } from '../../kernel/process-group.js';
 import { programFile } from '../../kernel/program-file.js';
 import { removeTree } from '../../kernel/remove-tree.js';
-import { withinTime } from '../../kernel/within-time.js';
 import { isolatedNpm } from './isolated-npm.js';
 import { systemEnvironment } from './system-environment.js';
 

@@ -1,6 +1,6 @@
 import type { VopraAdapter } from '../../connections/service.js';
 import { deviceFields } from '../../contracts/network/device-fields.js';
-import { Ending } from '../../kernel/ending.js';
+import { Deadline } from '../../kernel/deadline.js';
 import { CollectionError } from '../collecting/collection-error.js';
 import { collectionText } from '../collecting/collection-text.js';
 import { requireSameSession, signedInSession } from '../collecting/vopra-session.js';
@@ -16,7 +16,7 @@ const FAILED = 'Device collection failed; check VOPRA availability and collect a
 
 /** One acquisition of the inventory, from its first command until its batch has ended. */
 export class Collection {
-  readonly #ending = new Ending({ timeoutMs: LIMIT_MS, late: new CollectionError(TOO_LONG) });
+  readonly #deadline = new Deadline({ timeoutMs: LIMIT_MS, late: new CollectionError(TOO_LONG) });
   /** Never rejects: the batch says what went wrong. */
   readonly ended: Promise<void>;
 
@@ -26,11 +26,11 @@ export class Collection {
     readonly workspace: string,
     readonly id: string,
   ) {
-    this.ended = this.#run(this.#ending.signal);
+    this.ended = this.#run(this.#deadline.signal);
   }
 
   cancel(): Promise<void> {
-    this.#ending.end(new CollectionError(CANCELLED));
+    this.#deadline.end(new CollectionError(CANCELLED));
     return this.ended;
   }
 
@@ -45,7 +45,7 @@ export class Collection {
         .ask(this.workspace, 'fail', this.id, signal.aborted ? 'cancelled' : 'failed', words)
         .catch((reason) => console.error(`The end of the device collection ${this.id} could not be noted:`, reason));
     } finally {
-      this.#ending.release();
+      this.#deadline.release();
     }
   }
 

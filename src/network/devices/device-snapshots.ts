@@ -8,7 +8,7 @@ import type {
   snapshotBatch,
 } from '../../contracts/network/device-records.js';
 import type { SnapshotInput } from '../../contracts/network/device-snapshots.js';
-import { eitherSignal } from '../../kernel/ending.js';
+import { eitherSignal } from '../../kernel/deadline.js';
 import { refused } from '../refusal.js';
 import { Collection } from './collection.js';
 import { DeviceHistory } from './device-history.js';

@@ -9,8 +9,7 @@ import type {
 } from '../../contracts/network/syslog-history.js';
 import type { CatalogInput } from '../../contracts/network/syslog-rules.js';
 import type { SyslogSaveSchema } from '../../contracts/network/syslog-save.js';
-import { eitherSignal } from '../../kernel/ending.js';
-import { withinTime } from '../../kernel/within-time.js';
+import { eitherSignal, withinTime } from '../../kernel/deadline.js';
 import { refused } from '../refusal.js';
 import { openReviews } from './history/reviews.js';
 import type { Knowledge } from './knowledge/tell-ontology.js';

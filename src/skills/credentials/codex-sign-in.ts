@@ -2,10 +2,10 @@ import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { CODEX_SERVICE, readStoredCredential } from '@ulmira/pi-runtime/credentials';
+import { CODEX } from '../../contracts/models/codex.js';
 import { CODEX_SIGN_IN_PAGE } from '../../contracts/skills/skills.js';
 import { removeTree } from '../../kernel/remove-tree.js';
 
-const CODEX = 'openai-codex';
 const CREATION_MS = 15_000;
 const SIGN_IN_MS = 180_000;
 export const LONGEST_SIGN_IN_MS = CREATION_MS + SIGN_IN_MS;

@@ -1,21 +1,21 @@
-import type { AgentContext } from '../contracts/agents/agent-context.js';
-import type { ExecutionOutputSchema } from '../contracts/executions/execution.js';
-import type { ExecutionPageSchema, ExecutionTextSchema } from '../contracts/executions/execution-history.js';
-import type { ExecutionListSchema } from '../contracts/executions/execution-list.js';
-import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
-import { UuidSchema } from '../contracts/identifiers.js';
-import { Refusal } from '../contracts/operation.js';
-import { type AgentFolder, executionIds, RecordDigests, recordPath } from '../formats/execution-files.js';
-import { type ExecutionSnapshot, readSnapshot, storedSnapshot } from '../formats/execution-snapshot.js';
-import { forgetUnheard, keepUnheard } from '../formats/unheard-words.js';
-import { sweepStaged } from '../kernel/atomic-file.js';
-import { compareTexts } from '../kernel/collation.js';
-import { sha256 } from '../kernel/json.js';
-import { managedPath } from '../kernel/managed-path.js';
-import { listPage, textPage } from '../kernel/pages.js';
-import { textFile } from '../kernel/text-file.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import type { ExecutionOutputSchema } from '../../contracts/executions/execution.js';
+import type { ExecutionPageSchema, ExecutionTextSchema } from '../../contracts/executions/execution-history.js';
+import type { ExecutionListSchema } from '../../contracts/executions/execution-list.js';
+import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
+import { UuidSchema } from '../../contracts/identifiers.js';
+import { Refusal } from '../../contracts/operation.js';
+import { type AgentFolder, executionIds, RecordDigests, recordPath } from '../../formats/execution-files.js';
+import { type ExecutionSnapshot, readSnapshot, storedSnapshot } from '../../formats/execution-snapshot.js';
+import { forgetUnheard, keepUnheard } from '../../formats/unheard-words.js';
+import { sweepStaged } from '../../kernel/atomic-file.js';
+import { compareTexts } from '../../kernel/collation.js';
+import { sha256 } from '../../kernel/json.js';
+import { managedPath } from '../../kernel/managed-path.js';
+import { listPage, textPage } from '../../kernel/pages.js';
+import { textFile } from '../../kernel/text-file.js';
+import { OUTPUT_PAGE_UNITS } from '../output-pages.js';
 import { interruptedRecord } from './interrupted-record.js';
-import { OUTPUT_PAGE_UNITS } from './output-pages.js';
 import {
   type AgentFolders,
   type ListedOutcome,

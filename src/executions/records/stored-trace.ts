@@ -1,5 +1,5 @@
-import { type AnalysisSchema, TraceEventSchema } from '../contracts/executions/analysis.js';
-import { type KeptText, KeptTextSchema, keepTexts, readKept } from '../formats/kept-texts.js';
+import { type AnalysisSchema, TraceEventSchema } from '../../contracts/executions/analysis.js';
+import { type KeptText, KeptTextSchema, keepTexts, readKept } from '../../formats/kept-texts.js';
 
 /** A shorter text takes less room than what stands for it. */
 const MIN_KEPT_CHARS = 256;

@@ -1,13 +1,19 @@
 import { dirname } from 'node:path';
-import type { ExecutionOutcomeSchema } from '../contracts/executions/execution-outcome.js';
-import { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
-import { Refusal } from '../contracts/operation.js';
-import { type AgentFolder, EXECUTIONS, headOf, MAX_RECORD_BYTES, type RecordHead } from '../formats/execution-files.js';
-import { atomicFile } from '../kernel/atomic-file.js';
-import { managedPath } from '../kernel/managed-path.js';
-import { formerWorkspace, movedPath } from '../kernel/moved.js';
-import { readRegularFile } from '../kernel/regular-file.js';
-import { explainRefusedFile, textFile } from '../kernel/text-file.js';
+import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
+import { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
+import { Refusal } from '../../contracts/operation.js';
+import {
+  type AgentFolder,
+  EXECUTIONS,
+  headOf,
+  MAX_RECORD_BYTES,
+  type RecordHead,
+} from '../../formats/execution-files.js';
+import { atomicFile } from '../../kernel/atomic-file.js';
+import { managedPath } from '../../kernel/managed-path.js';
+import { formerWorkspace, movedPath } from '../../kernel/moved.js';
+import { readRegularFile } from '../../kernel/regular-file.js';
+import { explainRefusedFile, textFile } from '../../kernel/text-file.js';
 import { restoredTrace, storedTrace } from './stored-trace.js';
 
 /** The door to the agents' files. While a task of `access` runs, nobody else touches any of them. */

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { expect, test } from 'vitest';
 import { collectGarbage } from '../../tests/kit/garbage.js';
-import { withinTime } from './within-time.js';
+import { withinTime } from './deadline.js';
 
 const untilStopped = async (signal: AbortSignal): Promise<unknown> => {
   if (!signal.aborted) await once(signal, 'abort');

@@ -1,7 +1,7 @@
-import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
-import { Refusal } from '../contracts/operation.js';
-import { type AgentFolder, executionIds, recordPath } from '../formats/execution-files.js';
-import { fileStamp } from '../kernel/regular-file.js';
+import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
+import { Refusal } from '../../contracts/operation.js';
+import { type AgentFolder, executionIds, recordPath } from '../../formats/execution-files.js';
+import { fileStamp } from '../../kernel/regular-file.js';
 import { type AgentFolders, readRecord } from './record-file.js';
 
 /** Finds the record of an execution without asking every agent for it. */

@@ -1,7 +1,7 @@
-import type { Call } from '../contracts/call.js';
-import type { OperationId } from '../contracts/catalogue.js';
-import { notOffered, type Operation, Refusal } from '../contracts/operation.js';
-import type { Handler, ServedFamily } from '../contracts/serve.js';
+import type { Call } from '../../contracts/call.js';
+import type { OperationId } from '../../contracts/catalogue.js';
+import { notOffered, type Operation, Refusal } from '../../contracts/operation.js';
+import type { Handler, ServedFamily } from '../../contracts/serve.js';
 
 /** A request on its way through the gates. */
 export interface Passing {

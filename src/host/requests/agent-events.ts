@@ -1,6 +1,6 @@
-import type { AgentStateEvent } from '../contracts/agents/agent-state-event.js';
-import type { OperationId } from '../contracts/catalogue.js';
-import type { Operation } from '../contracts/operation.js';
+import type { AgentStateEvent } from '../../contracts/agents/agent-state-event.js';
+import type { OperationId } from '../../contracts/catalogue.js';
+import type { Operation } from '../../contracts/operation.js';
 
 export interface AgentEventSources {
   readonly publishAgentState: (event: AgentStateEvent) => void;

@@ -1,5 +1,5 @@
-import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
-import { cutText } from '../kernel/text.js';
+import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
+import { cutText } from '../../kernel/text.js';
 import { withCreationRecovery } from './recovery-summary.js';
 
 const INTERRUPTED = {

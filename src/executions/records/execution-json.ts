@@ -1,8 +1,8 @@
-import { type AgentFolder, EXECUTIONS } from '../formats/execution-files.js';
-import { JsonStore, type JsonStoreOptions } from '../kernel/json-store.js';
-import { managedPath } from '../kernel/managed-path.js';
-import { Recent } from '../kernel/recent.js';
-import { explainRefusedFile } from '../kernel/text-file.js';
+import { type AgentFolder, EXECUTIONS } from '../../formats/execution-files.js';
+import { JsonStore, type JsonStoreOptions } from '../../kernel/json-store.js';
+import { managedPath } from '../../kernel/managed-path.js';
+import { Recent } from '../../kernel/recent.js';
+import { explainRefusedFile } from '../../kernel/text-file.js';
 
 /** One JSON file that executions can have beside their record. Change it only in a task that has the agent's files. */
 export class ExecutionJson<Value> {

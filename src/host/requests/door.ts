@@ -1,4 +1,4 @@
-import { failure } from '../contracts/failure.js';
+import { failure } from '../../contracts/failure.js';
 import type { Invoke } from './invoke.js';
 
 const turnAway: Invoke = async () => {

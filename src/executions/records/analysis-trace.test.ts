@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { emptyAnalysis, TRANSPORT_DIAGNOSTIC, type TraceEventSchema } from '../contracts/executions/analysis.js';
+import { emptyAnalysis, TRANSPORT_DIAGNOSTIC, type TraceEventSchema } from '../../contracts/executions/analysis.js';
 import { appendAnalysisTrace } from './analysis-trace.js';
 
 const event = (data: string, label = 'Model response'): TraceEventSchema => ({

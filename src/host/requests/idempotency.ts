@@ -1,6 +1,6 @@
-import type { OperationId } from '../contracts/catalogue.js';
-import { Refusal } from '../contracts/operation.js';
-import type { Registry } from '../contracts/registry.js';
+import type { OperationId } from '../../contracts/catalogue.js';
+import { Refusal } from '../../contracts/operation.js';
+import type { Registry } from '../../contracts/registry.js';
 
 /** The key under which a reply is to be kept, if any. A key that would have no effect is refused, not ignored. */
 export function replayKey(

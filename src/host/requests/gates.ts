@@ -1,13 +1,13 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { AgentStore, Marks, PiPlugins } from '../agents/service.js';
-import { availableConnections, type Connections } from '../connections/service.js';
-import type { OperationId } from '../contracts/catalogue.js';
-import { VOPRA_CONNECTION_ID } from '../contracts/connections/account.js';
-import { Refusal } from '../contracts/operation.js';
-import { LOCK_FILE } from '../kernel/folder-lock.js';
-import { folderIdentity } from '../kernel/workspace-mark.js';
-import type { SettingsStore } from '../settings/service.js';
+import type { AgentStore, Marks, PiPlugins } from '../../agents/service.js';
+import { availableConnections, type Connections } from '../../connections/service.js';
+import type { OperationId } from '../../contracts/catalogue.js';
+import { VOPRA_CONNECTION_ID } from '../../contracts/connections/account.js';
+import { Refusal } from '../../contracts/operation.js';
+import { LOCK_FILE } from '../../kernel/folder-lock.js';
+import { folderIdentity } from '../../kernel/workspace-mark.js';
+import type { SettingsStore } from '../../settings/service.js';
 import type { Gate } from './dispatch.js';
 import { failingFields } from './failing-fields.js';
 

@@ -1,5 +1,9 @@
-import { type AnalysisSchema, TRANSPORT_DIAGNOSTIC, type TraceEventSchema } from '../contracts/executions/analysis.js';
-import { cutText } from '../kernel/text.js';
+import {
+  type AnalysisSchema,
+  TRANSPORT_DIAGNOSTIC,
+  type TraceEventSchema,
+} from '../../contracts/executions/analysis.js';
+import { cutText } from '../../kernel/text.js';
 
 const MAX_DIAGNOSTICS = 64;
 const MAX_DIAGNOSTIC_CHARS = 2_048;

@@ -1,10 +1,10 @@
-import type { AgentRequestContext, Call } from '../contracts/call.js';
-import { type Envelope, failure } from '../contracts/failure.js';
-import { MAX_JSON_BYTES, TOO_DEEP } from '../contracts/limits.js';
-import { type Operation, Refusal } from '../contracts/operation.js';
-import type { Registry } from '../contracts/registry.js';
-import { type Request, RequestSchema } from '../contracts/request.js';
-import { canonicalJson, sha256 } from '../kernel/json.js';
+import type { AgentRequestContext, Call } from '../../contracts/call.js';
+import { type Envelope, failure } from '../../contracts/failure.js';
+import { MAX_JSON_BYTES, TOO_DEEP } from '../../contracts/limits.js';
+import { type Operation, Refusal } from '../../contracts/operation.js';
+import type { Registry } from '../../contracts/registry.js';
+import { type Request, RequestSchema } from '../../contracts/request.js';
+import { canonicalJson, sha256 } from '../../kernel/json.js';
 import { type AgentEventSources, followSuccess } from './agent-events.js';
 import type { Dispatch } from './dispatch.js';
 import { failingFields } from './failing-fields.js';

@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest';
-import type { Call } from '../contracts/call.js';
-import { Refusal } from '../contracts/operation.js';
-import { serve } from '../contracts/serve.js';
-import { app } from '../contracts/status.js';
+import type { Call } from '../../contracts/call.js';
+import { Refusal } from '../../contracts/operation.js';
+import { serve } from '../../contracts/serve.js';
+import { app } from '../../contracts/status.js';
 import { createDispatch, type Gate } from './dispatch.js';
 
 const call: Call = { userStarted: true, actsForUser: true, handoffSources: [] };

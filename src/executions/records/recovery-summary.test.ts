@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { OperationEffectSchema, ToolEvidenceSchema } from '../contracts/executions/tool-evidence.js';
-import { operationEffect } from './operation-calls.js';
+import type { OperationEffectSchema, ToolEvidenceSchema } from '../../contracts/executions/tool-evidence.js';
+import { operationEffect } from '../operation-calls.js';
 import { creationRecoveryText, withCreationRecovery } from './recovery-summary.js';
 
 const trial = '11111111-1111-4111-8111-111111111111';

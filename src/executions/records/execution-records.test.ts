@@ -3,12 +3,12 @@ import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { emptyAnalysis } from '../contracts/executions/analysis.js';
-import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
-import { Refusal } from '../contracts/operation.js';
+import { emptyAnalysis } from '../../contracts/executions/analysis.js';
+import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
+import { Refusal } from '../../contracts/operation.js';
+import { agentContext } from '../scripted-worker.fixture.js';
 import { ExecutionRecords, type ExecutionRecordsOptions } from './execution-records.js';
 import type { AgentFolders } from './record-file.js';
-import { agentContext } from './scripted-worker.fixture.js';
 
 let root: string;
 beforeEach(async () => {

@@ -1,7 +1,7 @@
-import type { AgentContext } from '../contracts/agents/agent-context.js';
-import { type ExecutionSnapshot, MAX_SNAPSHOT_BYTES } from '../formats/execution-snapshot.js';
-import { sha256 } from '../kernel/json.js';
-import { safeEvidence } from '../kernel/redaction.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { type ExecutionSnapshot, MAX_SNAPSHOT_BYTES } from '../../formats/execution-snapshot.js';
+import { sha256 } from '../../kernel/json.js';
+import { safeEvidence } from '../../kernel/redaction.js';
 
 const MAX_CONTEXT_CHARS = 38_000_000;
 const MAX_PROMPT_CHARS = 128_000;

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import type { ExecutionRecordSchema } from '../contracts/executions/execution-record.js';
+import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
+import { settle, useScriptedTime } from '../scripted-time.fixture.js';
+import { agentContext, request, scriptedRuntime } from '../scripted-worker.fixture.js';
 import type { EvidenceStore } from './execution-evidence.js';
-import { settle, useScriptedTime } from './scripted-time.fixture.js';
-import { agentContext, request, scriptedRuntime } from './scripted-worker.fixture.js';
 
 useScriptedTime();
 

@@ -1,10 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { AgentContext } from '../contracts/agents/agent-context.js';
-import { CoalescedTask } from '../kernel/coalesced-task.js';
-import { storageFault } from '../kernel/storage-fault.js';
-import type { Execution } from './execution.js';
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { CoalescedTask } from '../../kernel/coalesced-task.js';
+import { storageFault } from '../../kernel/storage-fault.js';
+import type { Execution } from '../execution.js';
+import { type ExecutionState, recordOf } from '../execution-view.js';
 import type { ExecutionRecords } from './execution-records.js';
-import { type ExecutionState, recordOf } from './execution-view.js';
 
 export type EvidenceStore = Pick<ExecutionRecords, 'prepare' | 'save' | 'keepWords' | 'sessionRecovery' | 'secretsOf'>;
 

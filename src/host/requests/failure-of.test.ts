@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
-import { Refusal } from '../contracts/operation.js';
-import { CodedError } from '../kernel/errors.js';
-import { JsonStore } from '../kernel/json-store.js';
+import { Refusal } from '../../contracts/operation.js';
+import { CodedError } from '../../kernel/errors.js';
+import { JsonStore } from '../../kernel/json-store.js';
 import { failureOf } from './failure-of.js';
 
 test('what the user can mend names the file and the reason; every other fault of ours says nothing', async () => {

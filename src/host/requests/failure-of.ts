@@ -1,6 +1,6 @@
-import { type Failure, failure } from '../contracts/failure.js';
-import { Refusal } from '../contracts/operation.js';
-import { storageFault } from '../kernel/storage-fault.js';
+import { type Failure, failure } from '../../contracts/failure.js';
+import { Refusal } from '../../contracts/operation.js';
+import { storageFault } from '../../kernel/storage-fault.js';
 
 /** The one place in which an error becomes the record that callers read. */
 export function failureOf(error: unknown, operation: string): Failure {

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { z } from 'zod';
-import type { AgentStateEvent } from '../contracts/agents/agent-state-event.js';
-import type { OperationId } from '../contracts/catalogue.js';
-import type { Envelope } from '../contracts/failure.js';
-import { type Operation, Refusal } from '../contracts/operation.js';
-import { createRegistry } from '../contracts/registry.js';
+import type { AgentStateEvent } from '../../contracts/agents/agent-state-event.js';
+import type { OperationId } from '../../contracts/catalogue.js';
+import type { Envelope } from '../../contracts/failure.js';
+import { type Operation, Refusal } from '../../contracts/operation.js';
+import { createRegistry } from '../../contracts/registry.js';
 import type { AgentEventSources } from './agent-events.js';
 import { createInvoke, type Invoke } from './invoke.js';
 

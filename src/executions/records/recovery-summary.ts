@@ -1,6 +1,6 @@
-import { MAX_TEXT_BYTES, RECOVERY_MARKER } from '../contracts/executions/execution-record.js';
-import type { ToolEvidenceSchema } from '../contracts/executions/tool-evidence.js';
-import { cutText } from '../kernel/text.js';
+import { MAX_TEXT_BYTES, RECOVERY_MARKER } from '../../contracts/executions/execution-record.js';
+import type { ToolEvidenceSchema } from '../../contracts/executions/tool-evidence.js';
+import { cutText } from '../../kernel/text.js';
 
 const MAX_LISTED = 5;
 

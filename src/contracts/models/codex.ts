@@ -1,0 +1,2 @@
+/** The provider behind the user's Codex subscription. */
+export const CODEX = 'openai-codex';
