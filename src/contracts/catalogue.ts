@@ -255,10 +255,10 @@ type GroupOf<Id> = Id extends `${infer Group}.${string}` ? Group : never;
 /** The first word of an id. */
 export type OperationGroup = GroupOf<OperationId>;
 
-const groupOf = (id: OperationId): string => id.slice(0, id.indexOf('.'));
+const groupOf = (id: string): string => id.slice(0, Math.max(id.indexOf('.'), 0));
 
 /** Whether the operation is named, by itself or by its group. */
-export const isAmong = (id: OperationId, named: readonly (OperationId | OperationGroup)[]): boolean =>
+export const isAmong = (id: string, named: readonly (OperationId | OperationGroup)[]): boolean =>
   named.some((name) => name === id || name === groupOf(id));
 
 /** The first words of the given ids, each where it is first met. */

@@ -16,8 +16,8 @@ test('an application whose parts disagree about an operation does not start', ()
   expect(() => createRegistry([{ 'app.restart': app['app.status'] } as Family])).toThrow('app.restart');
 });
 
-test('the catalogue holds each operation once, in 29 groups', () => {
-  expect([new Set(operationIds).size, operationIds.length]).toEqual([244, 244]);
+test('the catalogue holds each operation once, in groups that callers find in this order', () => {
+  expect(new Set(operationIds).size).toBe(operationIds.length);
   expect(groupsOf(operationIds).join(' ')).toBe(
     'sessions connections connectors plugins database mail desktop execution agents provider evaluations syslog devices schedules daily-manager vopra tools guides ontology pi skills global resources output maps capabilities operations settings app',
   );

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -42,6 +42,8 @@ async function openOriginal() {
   return { directory, given, face, workers, ask };
 }
 
+const profile = { provider: 'openai', model: 'lab', thinkingLevel: 'off' };
+const modelProfiles = { high: profile, medium: profile, low: profile };
 const isolated = (directory: string) => ({ directory, timeoutMs: 90_000, policy: () => {} });
 
 test('a copy of the application does real work, and the original learns nothing of it', async () => {
@@ -51,8 +53,6 @@ test('a copy of the application does real work, and the original learns nothing 
     throw new Refusal('INVALID_REQUEST', 'Not here.');
   });
   const copy = await openCopy(given, { ...isolated(join(directory, 'copy')), policy });
-  const profile = { provider: 'openai', model: 'lab', thinkingLevel: 'off' };
-  const modelProfiles = { high: profile, medium: profile, low: profile };
   expect(await copy.ask('settings.update', { workspaceName: 'Elsewhere', modelProfiles })).toMatchObject({ ok: true });
   const target = { id: 'dar-idovad', name: 'Ask', kind: 'ask' };
   expect(await copy.ask('execution.start', { target, prompt: 'Go.', intent: 'activation' })).toMatchObject({
@@ -74,18 +74,33 @@ test('a copy of the application does real work, and the original learns nothing 
   expect(await ask('provider.auth.status')).toMatchObject({ ok: true });
 });
 
-test('50 copies in a row leave nothing in memory', { timeout: 60_000 }, async () => {
-  const { directory, given } = await openOriginal();
-  const openAndClose = async (number: number) => {
+test('copies that were worked with leave nothing in memory', { timeout: 60_000 }, async () => {
+  const { directory, given, workers } = await openOriginal();
+  const target = { id: 'dar-idovad', name: 'Ask', kind: 'ask' };
+  const tryOut = async (number: number) => {
     const copy = await openCopy(given, isolated(join(directory, `copy-${number}`)));
+    const workspaceDirectory = join(directory, `workspace-${number}`);
+    await mkdir(workspaceDirectory);
+    const work = [
+      await copy.ask('settings.update', { workspaceDirectory, modelProfiles }),
+      await copy.ask('ontology.upsert', { entities: [{ id: 'device:a', kind: 'device', name: 'A' }] }),
+      await copy.ask('execution.start', { target, prompt: 'Go.', intent: 'conversation' }),
+      await copy.ask('agents.improvements.list', { agentId: target.id }),
+    ];
+    expect(work.filter(({ ok }) => !ok)).toEqual([]);
+    const worker = workers.pop();
+    await vi.waitFor(() => expect(worker?.started).toHaveLength(1));
+    worker?.say({ type: 'text', delta: 'x'.repeat(100_000) });
+    worker?.say({ type: 'completed' });
+    worker?.exit();
     await copy.close();
   };
   const used = () => {
     collectGarbage();
     return process.memoryUsage().heapUsed;
   };
-  for (let number = 0; number < 10; number++) await openAndClose(number);
+  for (let number = 0; number < 5; number++) await tryOut(number);
   const before = used();
-  for (let number = 10; number < 50; number++) await openAndClose(number);
-  expect(used() - before).toBeLessThan(4 * 2 ** 20);
+  for (let number = 5; number < 20; number++) await tryOut(number);
+  expect(used() - before).toBeLessThan(2 * 2 ** 20);
 });

@@ -3,6 +3,7 @@ import type { AgentSessionOptions, Tool } from '@ulmira/pi-runtime';
 import { isCodemodeEnabled } from '../contracts/agents/agent-configuration.js';
 import type { AgentContext } from '../contracts/agents/agent-context.js';
 import { excludedResourceTools } from '../contracts/agents/resource-selection.js';
+import { isAmong } from '../contracts/catalogue.js';
 import { createConfinedBashTool } from './bash/confined-bash.js';
 import type { PiCoding } from './coding/pi-coding.js';
 import type { Exchanges } from './exchanges.js';
@@ -25,7 +26,7 @@ export function agentTools(
   const snapshot = new ResourceSnapshot(context);
   const invoke: InvokeOperation = async (callId, request, signal) => {
     const envelope = await exchanges.invokeOperation(callId, request, signal);
-    if (envelope.ok && /^resources\.(write|commit|remove)$/.test(request.operation)) {
+    if (envelope.ok && isAmong(request.operation, ['resources.write', 'resources.commit', 'resources.remove'])) {
       const { path } = envelope.data as { readonly path: string };
       if (request.input.agentId === context.id) await snapshot.renew(join(context.cwd, path));
     }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { AgentStore, Marks, PiPlugins } from '../../agents/service.js';
 import { availableConnections, type Connections } from '../../connections/service.js';
-import type { OperationId } from '../../contracts/catalogue.js';
+import { isAmong, type OperationId } from '../../contracts/catalogue.js';
 import { VOPRA_CONNECTION_ID } from '../../contracts/connections/account.js';
 import { Refusal } from '../../contracts/operation.js';
 import { LOCK_FILE } from '../../kernel/folder-lock.js';
@@ -41,14 +41,12 @@ export const connectionsStay =
     }
   };
 
-/** What is said of the application itself, and ends it. */
-const withoutData = /^(desktop|app)\./;
-
 /** Where the data directory was, nothing is made in its place. */
 export function dataStays(directory: string): Gate {
   const identity = folderIdentity(directory);
   return ({ operation }) => {
-    if (folderIdentity(directory) === identity || withoutData.test(operation)) return;
+    if (folderIdentity(directory) === identity) return;
+    if (isAmong(operation, ['desktop', 'app'])) return; // what is said of the application itself, and ends it
     if (existsSync(join(directory, LOCK_FILE))) return; // some network drives give folders new numbers now and then
     const message = `The data folder ${directory} is away. Put it back where it was, or quit and start again. Nothing was changed.`;
     throw new Refusal('STATE_UNREADABLE', message, [], { message, retryable: true });

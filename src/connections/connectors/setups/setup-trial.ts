@@ -1,3 +1,4 @@
+import { isAmong, type OperationId } from '../../../contracts/catalogue.js';
 import { includesConnectionSources } from '../../../contracts/connections/connection-bindings.js';
 import type { ConnectionSetupSchema } from '../../../contracts/connections/setups.js';
 import type { ExecutionRecordSchema } from '../../../contracts/executions/execution-record.js';
@@ -5,8 +6,11 @@ import type { ExecutionRecordSchema } from '../../../contracts/executions/execut
 export type TrialRecord = Pick<ExecutionRecordSchema, 'outcome' | 'tools' | 'connectionSources'>;
 
 /** What an agent does with the data of an account. */
-const usesAccount =
-  /^(connections\.read|mail\.(folders|search|message|prepare)|database\.(schemas|describe|query|result))$/;
+const usesAccount: readonly OperationId[] = [
+  'connections.read',
+  ...(['mail.folders', 'mail.search', 'mail.message', 'mail.prepare'] as const),
+  ...(['database.schemas', 'database.describe', 'database.query', 'database.result'] as const),
+];
 
 /** Whether the run shows that the agent of the guide can do its task with the account. The user judges the result. */
 export function isTrial(
@@ -15,7 +19,7 @@ export function isTrial(
   connectorId: string,
 ): boolean {
   const proves = (operation = '') =>
-    usesAccount.test(operation) || (connectorId === 'vopra' && operation === 'vopra.cli.run');
+    isAmong(operation, usesAccount) || (connectorId === 'vopra' && operation === 'vopra.cli.run');
   return (
     outcome.target.id === agentId &&
     outcome.status === 'succeeded' &&
