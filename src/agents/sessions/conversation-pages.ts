@@ -3,6 +3,7 @@ import { Refusal } from '../../contracts/operation.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
 import { CoalescedTask } from '../../kernel/coalesced-task.js';
 import { Recent } from '../../kernel/recent.js';
+import { remembered } from '../../kernel/remembered.js';
 import type { AgentJson } from '../agent-json.js';
 import type { AgentStore } from '../store/agent-store.js';
 import { refuseLost } from './session-choice.js';
@@ -16,6 +17,11 @@ interface Look {
   readonly entries: readonly SessionEntry[];
   readonly transcript: Transcript;
 }
+
+/** Of a turn that still runs, nobody knows. */
+const hasSeenAccounts = remembered(({ turns }: Transcript) =>
+  turns.some(({ connectionSources, hasHeardOfAccounts, isOpen }) => connectionSources ?? hasHeardOfAccounts ?? isOpen),
+);
 
 /** Hands out the selected conversations, a piece at a time. */
 export class ConversationPages {
@@ -41,6 +47,7 @@ export class ConversationPages {
       sessionId,
       revision,
       ...(connectionIds && { connectionIds: [...connectionIds] }),
+      ...(hasSeenAccounts(transcript) && { hasSeenAccounts: true }),
       messages: pieces.slice(offset, offset + 1),
       nextOffset: offset + 1 < pieces.length ? offset + 1 : null,
       incomplete,

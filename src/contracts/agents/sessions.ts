@@ -35,6 +35,8 @@ export const SessionPageSchema = z.strictObject({
   revision: z.string(),
   /** The accounts that its last execution was given. */
   connectionIds: z.array(z.string()).optional(),
+  /** Data of the user's accounts can be in it, whoever may use them now. */
+  hasSeenAccounts: z.literal(true).optional(),
   messages: z.array(TranscriptPieceSchema),
   nextOffset,
   /** Some of the conversation cannot be shown. */

@@ -11,6 +11,8 @@ type Piece = Partial<TranscriptPieceSchema> & { id: string };
 /** A host that runs what it is told to and keeps one conversation for each agent, as the test writes it. */
 export class ChatHost extends FakeHost {
   readonly sessions = new Map<string, { id: string | null; pieces: Piece[]; revision: number }>();
+  /** Whether their conversations hold data of accounts. */
+  hasSeenAccounts: true | undefined;
   readonly outcomes = new Map<string, ExecutionOutcomeSchema>();
   /** By execution. */
   readonly results = new Map<string, ResultItemSchema[]>();
@@ -33,7 +35,8 @@ export class ChatHost extends FakeHost {
         }
         const messages = pieces.slice(offset, offset + 1).map((piece) => ({ ...blank, ...piece }));
         const nextOffset = offset + 1 < pieces.length ? offset + 1 : null;
-        return { sessionId: id, revision: `r${revision}`, messages, nextOffset, incomplete: false };
+        const { hasSeenAccounts } = this;
+        return { sessionId: id, revision: `r${revision}`, hasSeenAccounts, messages, nextOffset, incomplete: false };
       },
       'sessions.results': ({ executionId, offset = 0 }) => {
         const items = this.results.get(executionId) ?? [];

@@ -66,13 +66,11 @@ export function HandoffCard({ handoff }: { handoff: HandoffRecord }) {
         {statusLine(handoff)}
       </p>
       <p className="line-clamp-2 text-ink-2">{summary}</p>
-      {result?.text && (
-        <AgentPictures agentId={destination.id}>
-          <HandoffReply text={result.text} />
-        </AgentPictures>
-      )}
       {result && (
-        <Results {...result} agentId={destination.id} status={result.status} onFollowup={followUp} onOpen={open} />
+        <AgentPictures agentId={destination.id} isElsewhere>
+          {result.text && <HandoffReply text={result.text} />}
+          <Results {...result} agentId={destination.id} status={result.status} onFollowup={followUp} onOpen={open} />
+        </AgentPictures>
       )}
       {error && <p className="wrap-anywhere text-bad-ink">{error}</p>}
       {canOpen && (

@@ -48,6 +48,8 @@ export interface ChatState {
   readonly draftFiles: readonly ChatFileSchema[];
   /** The accounts of the next turn; absent until somebody chose. */
   readonly connectionIds?: readonly string[];
+  /** Whether data of accounts can be in the conversation; absent until that is known, as during a turn. */
+  readonly hasSeenAccounts?: boolean;
 
   readonly startedAt: number | null;
   /** Null while a turn runs. */
@@ -92,6 +94,7 @@ export const initialState: ChatState = {
   draftImages: [],
   draftFiles: [],
   connectionIds: undefined,
+  hasSeenAccounts: undefined,
   startedAt: null,
   lastActivityAt: null,
   progress: '',

@@ -132,7 +132,8 @@ export class Conversations {
       const history = await this.transport.loadConversation(target, signal, (end) => {
         if (!wasBlank || signal.aborted || this.chats.workOf(id)) return;
         const { messages, connectionIds = end.connectionIds } = this.chats.get(id);
-        this.chats.set(id, { sessionId: end.sessionId, connectionIds, messages: mergeMessages(messages, end) });
+        const { sessionId, hasSeenAccounts } = end;
+        this.chats.set(id, { sessionId, connectionIds, hasSeenAccounts, messages: mergeMessages(messages, end) });
       });
       if (signal.aborted || this.chats.workOf(id)) return false;
       this.#show(id, history);
@@ -162,6 +163,7 @@ export class Conversations {
       // What was shown before the part that was read has stayed.
       ...(merged[0]?.id === history.messages[0]?.id && { hasEarlier: history.hasEarlier }),
       connectionIds: connectionIds ?? history.connectionIds,
+      hasSeenAccounts: history.hasSeenAccounts,
       historyStatus: 'loaded',
       historyIncomplete: history.incomplete,
     });

@@ -140,7 +140,10 @@ export class Turns {
 
   #begin(agentId: string, handoffId?: string): Work {
     this.conversations.epoch++;
-    return this.chats.begin(agentId, handoffId);
+    const { hasSeenAccounts } = this.chats.get(agentId);
+    const work = this.chats.begin(agentId, handoffId);
+    this.chats.set(agentId, { hasSeenAccounts: hasSeenAccounts || undefined }); // the turn can come to see some
+    return work;
   }
 
   /** Resolves when nothing is left to do, with whether the host had accepted the turn. */

@@ -25,6 +25,8 @@ export interface ConversationHistory {
   readonly messages: readonly ChatMessage[];
   /** The accounts of its last turn. */
   readonly connectionIds?: readonly string[];
+  /** Data of accounts can be in it. */
+  readonly hasSeenAccounts: boolean;
   /** Some content is missing or was cut. */
   readonly incomplete: boolean;
   /** It is so long that its beginning has not been read yet. */

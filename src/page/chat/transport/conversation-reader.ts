@@ -82,7 +82,7 @@ async function reading<Answer>(
 
 async function readEnd({ read, results, open }: Source, { known, onEnd }: Options): Promise<SavedConversation> {
   const first = await read(0);
-  const { sessionId, revision, connectionIds } = first;
+  const { sessionId, revision, connectionIds, hasSeenAccounts = false } = first;
   if (known?.sessionId === sessionId && known.revision === revision) return known;
 
   const { transcript, adopted } = await open(first);
@@ -91,7 +91,8 @@ async function readEnd({ read, results, open }: Source, { known, onEnd }: Option
     const hasEarlier = start > 0;
     const messages = await transcript.messages(start, end);
     const { incomplete } = first;
-    return { sessionId, revision, connectionIds, messages, hasEarlier, incomplete, transcript, results };
+    const about = { sessionId, revision, connectionIds, hasSeenAccounts };
+    return { ...about, messages, hasEarlier, incomplete, transcript, results };
   };
   for (let pieces = FIRST_PIECES; onEnd && pieces < Math.min(end, MAX_PIECES); pieces *= 4) {
     const latest = await conversationFrom(end - pieces);
