@@ -134,6 +134,11 @@ export class Execution {
     return this.isOpen && !this.stopping;
   }
 
+  /** What the user has said to it since it began. */
+  get addedWords(): string[] {
+    return [...this.messages.values()].map(({ input }) => input.text);
+  }
+
   /** For how long it has run, whatever happened to the time of the computer. */
   get elapsedMs(): number {
     return Math.round(performance.now() - this.#begun);

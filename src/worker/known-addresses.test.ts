@@ -38,6 +38,8 @@ test.each([
   ['Read https://evil.example/', 'ht\ntps://salaries.evil.example/', false],
   ['See (https://a.example/b), please.', 'https://a.example/b', true],
   ['請看https://a.example/b。', 'https://a.example/b', true],
+  ["['https://a.example/b','c']", 'https://a.example/b', true],
+  ["See https://a.example/Schrödinger's_cat.", "https://a.example/Schrödinger's_cat", true],
   ['What is new on a.example?', 'https://a.example', true],
   ['What is new on a.example?', 'https://a.example/b', false],
   ['<https://a.example/b#part>', 'https://A.example/b#other', true],

@@ -127,7 +127,11 @@ function addressOf(text: string): string[] {
 
 /** People leave out "https://", and put marks behind an address. */
 function addressesIn(text: string): string[] {
-  const words = text.match(/[^\s<>"'`|\\^{}，。；：！？、（）「」『』《》【】]+/gu) ?? [];
+  // "'" and "|" end an address, or belong to it.
+  const words = text.split(/[\s<>"`\\^{}，。；：！？、（）「」『』《》【】]+/u).flatMap((word) => {
+    const parts = word.split(/['|]+/);
+    return parts.length > 1 ? [word, ...parts] : parts;
+  });
   return words.flatMap((word) => {
     if (word.length > MAX_ADDRESS_CHARS) return [];
     const bare = word.replace(/^[([*_]+/, '');

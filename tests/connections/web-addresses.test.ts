@@ -64,6 +64,8 @@ test('no address carries account data away, however it has come to an agent', { 
     ...[opened, expect.stringContaining('magic')],
     ...[kept, opened],
   ]);
+  const conversations = await Promise.all([librarian, other].map((agentId) => data('sessions.read', { agentId })));
+  expect(conversations.map(({ hasSeenAccounts }) => hasSeenAccounts)).toEqual([true, undefined]); // pictures go by that
 
   const told = [expect.stringContaining('query-rejected'), kept]; // an error in time tells as much as an answer
   expect(await run(librarian, 'Read.', failing, carried)).toEqual(told);

@@ -1,4 +1,5 @@
 import type { AnalysisSchema } from '../../contracts/executions/analysis.js';
+import { isRecord, readJson } from '../../contracts/json.js';
 
 /** What the captured requests to the model say of extra charges. */
 export interface ObservedRequests {
@@ -10,21 +11,13 @@ export interface ObservedRequests {
 
 export function observedRequests({ events, usage }: AnalysisSchema): ObservedRequests {
   const requests = events.flatMap(({ kind, truncated, data }) => {
-    const request = kind === 'request' && !truncated ? parsed(data) : undefined;
+    const request = kind === 'request' && !truncated ? readJson(data) : undefined;
     return isRecord(request) ? [request] : [];
   });
   return {
     cacheTtls: [...new Set(requests.flatMap(cacheTtls))],
     searchRuledOut: requests.length > 0 && requests.length >= usage.length && !requests.some(searches),
   };
-}
-
-function parsed(data: string): unknown {
-  try {
-    return JSON.parse(data);
-  } catch {
-    return undefined;
-  }
 }
 
 /** The default of a mark that names no time is five minutes. */
@@ -42,6 +35,3 @@ const searches = ({ web_search_options, plugins, tools, model }: Readonly<Record
   String(model).endsWith(':online');
 
 const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
-
-const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -1,5 +1,6 @@
 import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
 import type { ResultItemSchema } from '../../contracts/executions/results.js';
+import { readJson } from '../../contracts/json.js';
 import { OutputWriteResultSchema } from '../../contracts/outputs/output-result.js';
 import type { UiPreview } from '../../contracts/outputs/ui-preview.js';
 
@@ -42,10 +43,6 @@ function writtenOutputs({ analysis }: ExecutionRecordSchema): OutputWriteResultS
   return [...outputs.values()];
 }
 
-function outputOf(data: string): OutputWriteResultSchema | undefined {
-  try {
-    return OutputWriteResultSchema.safeParse(JSON.parse(data)).data;
-  } catch {
-    return undefined; // evidence is cut and redacted; a receipt that suffered from it is no receipt
-  }
-}
+/** Evidence is cut and redacted; a receipt that suffered from it is no receipt. */
+const outputOf = (data: string): OutputWriteResultSchema | undefined =>
+  OutputWriteResultSchema.safeParse(readJson(data)).data;

@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { writeModelsFile } from '../../../tests/kit/scripted-provider-models.js';
 import { piPaths } from '../../contracts/paths.js';
 import { openTestHost, profile, providerKey } from '../../host/host.fixture.js';
 
@@ -68,6 +69,19 @@ test('an agent with a broken skill starts without it, and is told so', async () 
     resources: { 'AGENTS.md': expect.any(String) },
     resourceWarnings: [expect.stringMatching(/^skills\/tea\/SKILL\.md was left out: /)],
   });
+});
+
+test('what an agent goes by can hold account data, which its run then knows of with every model', async () => {
+  const address = 'http://127.0.0.1:9/'; // where no account data goes by itself
+  const { data, started } = await openTestHost({
+    prepare: (directory) => writeModelsFile(piPaths(directory).agentDir, address, [{ id: 'lab' }]),
+  });
+  const connectionSources = [{ connectionId: crypto.randomUUID(), capabilities: ['mail.read'] }];
+  const agent = { agentId: target.id, executionId: 'run', workspace: undefined, root: undefined, connectionSources };
+  const { id } = await data('agents.create', { name: 'Tea', purpose: 'Ada' }, { agent, idempotencyKey: 'tea' });
+  await data('execution.start', { target: { ...target, id }, prompt: 'Hi' });
+  const context = (await started()).started[0]?.agentContext;
+  expect(context).toMatchObject({ connectionSources: [], hasHeardOfAccounts: true });
 });
 
 test('rules for results hold for the saved task, not for a chat', async () => {

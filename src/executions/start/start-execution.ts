@@ -65,7 +65,8 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
   const uploads = await Uploads.of(agent.directory);
   undos.push(() => uploads.undo()); // before the first file, since only some of them may get stored
 
-  let hasHeardOfAccounts = conversation.hasHeardOfAccounts;
+  const own = agent.connectionSources ?? [];
+  let hasHeardOfAccounts = conversation.hasHeardOfAccounts || own.length > 0;
   const memory = await services.memory.snapshot(agent.id, async () => {
     hasHeardOfAccounts ||= await mayHear(); // asked for notes of account data alone
     return mayHear();
@@ -78,7 +79,6 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
 
   await uploads.store(request.files ?? []);
   const uploadedFiles = (await uploads.names()).map((name) => shownUpload(agent, name));
-  const own = agent.connectionSources ?? [];
   // For other models, what the agent is made of counts as the user's own text: or each chat would end after one turn.
   const isMarked = own.length > 0 && (await mayHear());
   const sources = [isMarked ? own : [], given].reduce(mergeConnectionSources, conversation.connectionSources);

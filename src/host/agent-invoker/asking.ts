@@ -25,7 +25,7 @@ export interface AgentInvokerServices {
   readonly agents: Pick<AgentStore, 'get' | 'list' | 'recordResourceSources'>;
   readonly connections: Pick<Connections, 'list' | 'applicationBindings'>;
   readonly runtime: Pick<AgentRuntime, 'status' | 'connectionContext'>;
-  readonly records: Pick<ExecutionRecords, 'find'>;
+  readonly records: Pick<ExecutionRecords, 'find' | 'list' | 'readSnapshot'>;
   readonly vopra: Pick<VopraAdapter, 'available'>;
   readonly outputs: Pick<OutputStore, 'connectionSources' | 'published'>;
   readonly ontology: Pick<WorkspaceOntology, 'exists' | 'connectionSources'>;
@@ -42,6 +42,7 @@ export type AskingRun = Pick<
   | 'id'
   | 'target'
   | 'prompt'
+  | 'addedWords'
   | 'profile'
   | 'agentContext'
   | 'workspaceDirectory'

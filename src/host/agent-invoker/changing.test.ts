@@ -2,7 +2,14 @@ import { expect, test } from 'vitest';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { registry } from '../../contracts/families.js';
 import type { ScheduleSchema } from '../../contracts/schedules/schedule.js';
-import { createTestInvoker, databaseAccount, mailAccount, type TestRequest, type TestRun } from './invoker.fixture.js';
+import {
+  createTestInvoker,
+  databaseAccount,
+  mailAccount,
+  noRecords,
+  type TestRequest,
+  type TestRun,
+} from './invoker.fixture.js';
 
 const selection = { tools: [], plugins: [], skills: [], connections: [] };
 const inMail = [{ connectionId: mailAccount, capabilities: ['mail.read'] }];
@@ -50,6 +57,7 @@ const office = () =>
     },
     runtime: { status: () => ({ id: 'latest' }) as never, connectionContext: () => undefined },
     records: {
+      ...noRecords,
       find: async () => ({ outcome: { target: { id: 'mail' } }, connectionSources: [] }) as never,
     },
     schedules: {

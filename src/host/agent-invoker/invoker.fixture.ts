@@ -30,10 +30,11 @@ const unexpected = (): never => {
   throw new Error('Nobody should ask for this.');
 };
 
-const records = {
+export const noRecords = {
   async find(): Promise<never> {
     throw new Refusal('AGENT_NOT_FOUND', 'No run has left anything.');
   },
+  list: async () => ({ executions: [], nextOffset: null, complete: true, incomplete: 0 }),
   readSnapshot: async () => null,
 };
 
@@ -42,6 +43,8 @@ export interface TestRun extends Partial<AgentContext> {
   as?: string;
   prompt?: string;
   isHandedOver?: boolean;
+  /** What the user says while it runs. */
+  added?: string;
 }
 export type TestRequest = [operation: string, input?: Record<string, unknown>];
 
@@ -67,7 +70,7 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
       ],
     },
     runtime: { status: unexpected, connectionContext: () => undefined },
-    records,
+    records: noRecords,
     vopra: noVopra,
     outputs: { connectionSources: async () => [], published: async () => [] },
     ontology: { exists: async () => false, connectionSources: async () => [] },
@@ -75,7 +78,7 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
     earlierWork: new EarlierWork({
       accounts: noAccounts,
       catalog: { destination: async () => null },
-      records,
+      records: noRecords,
     }),
     schedules: {
       hasRun: async (scheduleId) => scheduleId === 'running',
@@ -91,7 +94,7 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
   });
   const ask = (
     [operation, input = {}]: TestRequest,
-    { as = 'writer', prompt = 'Write.', isHandedOver, ...context }: TestRun = {},
+    { as = 'writer', prompt = 'Write.', isHandedOver, added, ...context }: TestRun = {},
   ): Promise<Envelope> => {
     const ownership = system.includes(as) ? 'system' : 'user';
     const run = new Execution(
@@ -99,6 +102,10 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
       agentContext({ id: as, ownership, ontologyAccess: 'read', actsForUser: true, ...context }),
       { workspaceDirectory: '/workspace', outputDirectory: '/workspace/output' },
     );
+    if (added) {
+      const input = { executionId: run.id, messageId: 'added', mode: 'steer', text: added } as const;
+      run.messages.set(input.messageId, { input, receipt: { ...input, status: 'delivered' } });
+    }
     if (isHandedOver) run.handoff = { target: { id: 'writer', name: 'Writer', kind: 'agent' }, prompt };
     const sent = operation === 'execution.cancel' && !input.executionId ? { executionId: run.id } : input;
     return invoker({ operation, input: sent }, run, 'call', new AbortController().signal);

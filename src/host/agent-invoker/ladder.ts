@@ -109,7 +109,9 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     on: ['agents.memory.save', 'agents.memory.forget'],
     everyone,
     when: ({ input: { sourceQuote: quote }, context, run }) =>
-      !context.memoryWritesAllowed || typeof quote !== 'string' || !quotesClause(run.prompt, quote),
+      !context.memoryWritesAllowed ||
+      typeof quote !== 'string' ||
+      ![run.prompt, ...run.addedWords].some((message) => quotesClause(message, quote)),
     refuse:
       'Memory updates require an explicit request in the current user message. Quote that request exactly, from one punctuation mark to the next. Scheduled and delegated runs only read memory.',
   },

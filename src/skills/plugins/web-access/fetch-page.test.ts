@@ -9,6 +9,7 @@ const pages: Record<string, WebPage> = {
     { 'content-type': 'text/html; charset=utf-8' },
     '<head><title>T</title></head><h1>Fish &amp; chips</h1><script>steal()</script><p>One\n  line<br>two</p>',
   ],
+  '/news': [200, { 'content-type': 'text/html' }, '<h1>News</h1><a href="more/1">More</a><a href="/page">Fish</a>'],
   '/long': [200, { 'content-type': 'text/plain' }, 'x'.repeat(30_001)],
   '/moved': [302, { location: '/page' }, ''],
   '/home': [302, { location: 'http://127.0.0.1/' }, ''],
@@ -27,6 +28,8 @@ test('reads pages as text, through the proxy of the environment', async () => {
   const page = 'Fish & chips\n\nOne\nline\ntwo';
   expect(await fetchPage('http://example.com/page')).toBe(page);
   expect(await fetchPage('http://example.com/moved')).toBe(page);
+  const links = '- More http://example.com/more/1\n- Fish http://example.com/page';
+  expect(await fetchPage('http://example.com/news')).toBe(`News\nMoreFish\n\nLinks:\n${links}`);
   expect(await fetchPage('http://example.com/long')).toMatch(/^x{30000}\n\n\[Cut: the page has 30001 characters\.\]$/);
 });
 

@@ -1,4 +1,5 @@
 import { proxiedFetch } from '@ulmira/pi-runtime';
+import { linksOfHtml } from '../../../formats/html-links.js';
 import { textOfHtml } from '../../../formats/html-text.js';
 import { FetchError, type FetchedResponse, fetchWhole } from '../../../kernel/fetch.js';
 import { cutText } from '../../../kernel/text.js';
@@ -7,6 +8,9 @@ import { publicAddress, publicLookup } from './public-address.js';
 const TIMEOUT_MS = 30_000;
 const MAX_BYTES = 5 * 2 ** 20;
 const MAX_CHARS = 30_000;
+const MAX_LINKS_CHARS = 8_000;
+/** Links are looked for in this much of a page: some are made to take long. */
+const MAX_LINKED_CHARS = 2 ** 20;
 const MAX_REDIRECTS = 5;
 
 /** The text of a page. Whatever keeps it from being read is told by name. */
@@ -19,9 +23,22 @@ export async function fetchPage(address: string, signal?: AbortSignal): Promise<
   if (!/^text\/|[/+](?:json|xml|javascript)$/i.test(type.trim()))
     throw new Error(`${url.href} is ${type}, which is no text.`);
   const body = new TextDecoder(charsetOf(response)).decode(response.body);
-  const text = /html/i.test(type) ? textOfHtml(body) : body;
-  if (text.length <= MAX_CHARS) return text;
-  return `${cutText(text, { units: MAX_CHARS })}\n\n[Cut: the page has ${text.length} characters.]`;
+  const isHtml = /html/i.test(type);
+  const text = isHtml ? textOfHtml(body) : body;
+  const links = isHtml ? listOfLinks(body, url) : '';
+  if (text.length <= MAX_CHARS) return text + links;
+  return `${cutText(text, { units: MAX_CHARS })}\n\n[Cut: the page has ${text.length} characters.]${links}`;
+}
+
+/** Without it, whoever reads the page would have to guess where it leads. */
+function listOfLinks(html: string, { href }: URL): string {
+  let list = '';
+  for (const { words, address } of linksOfHtml(html.slice(0, MAX_LINKED_CHARS), href)) {
+    const line = `\n- ${cutText(words, { units: 100 })} ${address}`;
+    if (list.length + line.length > MAX_LINKS_CHARS) return `\n\nLinks, the first ones:${list}`;
+    list += line;
+  }
+  return list && `\n\nLinks:${list}`;
 }
 
 /** Each address on the way is judged like the first. */
