@@ -1,6 +1,7 @@
 import type { z } from 'zod';
 import type { AgentStateEvent } from './agents/agent-state-event.js';
 import type { OperationId } from './catalogue.js';
+import { errorLine, shownAs } from './error-line.js';
 import type { ErrorCode, Failure } from './failure.js';
 
 /** All there is to know of one operation: registry, help and handler types are derived from it. */
@@ -138,6 +139,10 @@ export class Refusal extends Error {
   because(cause: unknown): this {
     this.cause = cause;
     return this;
+  }
+
+  [shownAs](): string {
+    return errorLine(this);
   }
 }
 

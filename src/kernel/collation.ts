@@ -5,4 +5,7 @@ const collator = new Intl.Collator('en');
  * digests over sorted names agree. Only equal texts compare as equal.
  */
 export const compareTexts = (left: string, right: string): number =>
-  collator.compare(left, right) || Number(left > right) - Number(left < right);
+  collator.compare(left, right) || compareUnits(left, right);
+
+/** The order of a plain `sort()`, which goes by UTF-16 units. */
+export const compareUnits = (left: string, right: string): number => Number(left > right) - Number(left < right);

@@ -1,3 +1,5 @@
+import { errorLine, shownAs } from '../contracts/error-line.js';
+
 /**
  * A failure whose `code` its caller is meant to read. Extend it where one `instanceof` should catch a whole family.
  * What the user is to be told in the words of the error catalogue is a `Refusal` instead.
@@ -11,6 +13,10 @@ export class CodedError<Code extends string = string> extends Error {
   ) {
     super(detail || code, options);
     this.name = new.target.name;
+  }
+
+  [shownAs](): string {
+    return errorLine(this);
   }
 }
 

@@ -18,15 +18,18 @@ export function folderIdentity(folder: string): string | undefined {
 }
 
 export const workspaceAway = (folder: string): Refusal =>
-  unusable(`The workspace folder ${folder} is away. Connect its disk or put the folder back, then try again`);
+  unusable(
+    `The workspace folder ${folder} is away, or nobody has worked in it yet. Connect its disk or put the folder back, then try again`,
+    'choose this folder or another one in Configuration to begin there',
+  );
 
 export const workspaceInUse = (folder: string): Refusal =>
   unusable(`Another running application works in the workspace folder ${folder}. Close it, then try again`);
 
 /** The whole path is told, however long it is. */
-const unusable = (reason: string): Refusal =>
+const unusable = (reason: string, way = 'choose another workspace folder in Configuration'): Refusal =>
   new Refusal('AGENT_STORAGE_FAILED', reason, [], {
-    message: `${reason}, or choose another workspace folder in Configuration. Nothing was changed.`,
+    message: `${reason}, or ${way}. Nothing was changed.`,
     retryable: true,
     nextActions: [{ type: 'operation', value: 'settings.get' }],
   });

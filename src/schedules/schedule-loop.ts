@@ -1,4 +1,3 @@
-import { Refusal } from '../contracts/operation.js';
 import { type Claim, claimDueRuns, nextDue } from './due-runs.js';
 import { endRuns, interrupted, outdated, outdatedRuns, publishRun } from './run-endings.js';
 import { executeRun } from './run-execution.js';
@@ -53,9 +52,7 @@ export class ScheduleLoop {
       await this.#look();
     } catch (error) {
       trouble = String(error);
-      // The user can mend a refusal, such as a workspace that is away, and needs no stack for it.
-      const reason = error instanceof Refusal && !error.cause ? error.message : error;
-      if (trouble !== this.#trouble) console.error('No schedule can start:', reason);
+      if (trouble !== this.#trouble) console.error('No schedule can start:', error);
     }
     this.#trouble = trouble; // told once, and not every second
     this.#isLooking = false;

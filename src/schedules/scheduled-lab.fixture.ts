@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { onTestFinished, vi } from 'vitest';
+import { wholeText } from '../../tests/kit/whole-text.js';
 import { Marks } from '../agents/service.js';
 import { Refusal } from '../contracts/operation.js';
 import { ScheduleConfig, type ScheduleSchema, ScheduleUpdateSchema } from '../contracts/schedules/schedule.js';
@@ -120,14 +121,9 @@ export class ScheduledLab {
 
   /** The whole record of a run. */
   async record(scheduleId: string, runId: string): Promise<ScheduleRunSchema> {
-    let text = '';
-    let expectedHash: string | undefined;
-    for (let offset: number | null = 0; offset !== null; ) {
-      const page: ScheduleRunPageSchema = await this.schedules.inspectRun({ scheduleId, runId, offset, expectedHash });
-      text += page.content;
-      expectedHash = page.sha256;
-      offset = page.nextOffset;
-    }
+    const text = await wholeText<ScheduleRunPageSchema>((offset, last) =>
+      this.schedules.inspectRun({ scheduleId, runId, offset, expectedHash: last?.sha256 }),
+    );
     return JSON.parse(text);
   }
 

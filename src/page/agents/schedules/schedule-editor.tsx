@@ -137,14 +137,11 @@ interface ChoiceProps {
   onChange: (agentId: string) => void;
 }
 
-const MANY = 50;
-
 function AgentChoice({ agentId, isFixed, onChange }: ChoiceProps) {
   const agents = useFact((state) => state.agents);
-  const Choice = agents.length > MANY ? LongSelect : Select;
   return (
     <Field label={t('Agent')}>
-      <Choice
+      <LongSelect
         label={t('Scheduled Agent')}
         value={agentId}
         disabled={isFixed}

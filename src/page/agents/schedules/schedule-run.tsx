@@ -5,7 +5,7 @@ import { Button } from '../../shared/kit/button.js';
 import { TextView } from '../../shared/kit/text-view.js';
 import { t } from '../../shared/language/translate.js';
 import { useScreenNavigation } from '../../shared/screen-navigation.js';
-import { dateIn } from './schedule-texts.js';
+import { dateIn, reasonOf } from './schedule-texts.js';
 
 interface Props {
   run: ScheduleRunSummarySchema;
@@ -30,7 +30,7 @@ export function ScheduleRun({ run, schedule, busy, details, onDetails }: Props) 
         {stage}
         {endedAt ? t(' · Finished {v0}', { v0: dateIn(timeZone, endedAt) }) : ' · In progress'}
       </p>
-      {failure && <p className="text-pretty wrap-anywhere text-bad-ink">{failure}</p>}
+      {failure && <p className="text-pretty wrap-anywhere text-bad-ink">{reasonOf(failure)}</p>}
       {publication !== 'saved' && (
         <p className="text-xs text-ink-3">
           {t('Result file:')} {publication}

@@ -1,3 +1,4 @@
+import { errorMetadata } from '../../../contracts/failure.js';
 import type { ScheduleSummarySchema } from '../../../contracts/schedules/schedule.js';
 import { getUiLocale } from '../../shared/language/locale.js';
 import { phrase, t } from '../../shared/language/translate.js';
@@ -17,3 +18,10 @@ export const dateIn = (timeZone: string, instant: string): string =>
   new Date(instant).toLocaleString(getUiLocale(), { dateStyle: 'medium', timeStyle: 'short', timeZone });
 
 export const timeZones: readonly string[] = [...new Set(['UTC', ...Intl.supportedValuesOf('timeZone')])];
+
+/** Why a run has failed. Of what the application itself has refused, the host notes only the operation and the code. */
+export function reasonOf(failure: string): string {
+  const [, code = ''] = /^[\w.-]+: ([A-Z_]+)$/.exec(failure) ?? [];
+  const known = Object.entries(errorMetadata).find(([name]) => name === code);
+  return known ? t(known[1].message) : failure;
+}
