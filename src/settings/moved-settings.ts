@@ -34,8 +34,13 @@ async function formerPlace(directory: string): Promise<string | undefined> {
   }
 }
 
-/** A workspace that was moved is chosen at its new place, and its output folder lies there, too. */
+/**
+ * A workspace that was moved is chosen at its new place, and its output folder lies there, too. One that is away keeps
+ * nobody from another workspace.
+ */
 export function outputAfterMove(output: string | null | undefined, from: string, to: string) {
-  const moved = output && movedPath(output, from, to);
-  return moved && existsSync(moved) ? moved : output;
+  if (!output) return output;
+  const moved = movedPath(output, from, to);
+  if (existsSync(moved)) return moved;
+  return existsSync(output) ? output : null;
 }

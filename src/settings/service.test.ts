@@ -116,9 +116,20 @@ test('a workspace that was moved keeps its output folder when it is chosen again
   const store = await reopened();
   const [old, moved] = [join(folder, 'old'), join(folder, 'moved')];
   await store.update({ workspaceDirectory: old, outputDirectory: join(old, 'results') });
-  await expect(store.update({ workspaceDirectory: moved })).rejects.toMatchObject({ code: 'OUTPUT_PATH_INVALID' });
   await mkdir(join(moved, 'results'), { recursive: true });
   expect(await store.update({ workspaceDirectory: moved })).toMatchObject({ outputDirectory: join(moved, 'results') });
+});
+
+test('an output folder keeps the user in its workspace only as long as it is there', async () => {
+  const store = await reopened();
+  const results = join(folder, 'lab', 'results');
+  await mkdir(results, { recursive: true });
+  await store.update({ workspaceDirectory: join(folder, 'lab'), outputDirectory: results });
+  await expect(store.update({ workspaceDirectory: null })).rejects.toMatchObject({
+    ...{ code: 'OUTPUT_PATH_INVALID', fields: ['workspaceDirectory', 'outputDirectory'] },
+  });
+  await rm(join(folder, 'lab'), { recursive: true });
+  expect(await store.update({ workspaceDirectory: null })).toMatchObject({ outputDirectory: null });
 });
 
 test('a listener that fails does not undo a change', async () => {

@@ -92,8 +92,10 @@ export class SettingsStore {
       const folders = ['workspaceDirectory', 'outputDirectory'].filter((name) => name in fields);
       if (folders.length > 0) {
         const place = { workspace: this.selectedWorkspace(next), configured: next.outputDirectory };
+        // The output folder of before may be what keeps the user from another workspace.
+        const concerned = next.outputDirectory ? [...new Set([...folders, 'outputDirectory'])] : folders;
         await outputRoot({ dataDirectory: this.#dataDirectory, ...place }).catch((error) =>
-          sendToSettings(error, folders),
+          sendToSettings(error, concerned),
         );
       }
       await beforeCommit?.(next);

@@ -21,13 +21,15 @@ export async function updateSettings(services: SettingsServices, patch: Settings
     const detail = 'Wait for or cancel scheduled work before changing its workspace or output folder.';
     throw new Refusal('EXECUTION_BUSY', detail);
   }
-  const { workspaceDirectory = store.get().workspaceDirectory } = patch;
-  const switches = workspaceDirectory !== store.get().workspaceDirectory;
+  const { workspaceDirectory } = patch;
+  const chooses = workspaceDirectory !== undefined;
+  const switches = chooses && (workspaceDirectory !== store.get().workspaceDirectory || !store.hold.isUsable());
   if (switches && isWorkspaceBusy()) {
     throw new Refusal('EXECUTION_BUSY', 'Stop active work before switching workspace.', ['workspaceDirectory']);
   }
 
-  const save = () => store.update(patch, (next) => prepareWorkspace(services, store.selectedWorkspace(next)));
+  const save = () =>
+    store.update(patch, (next) => (chooses ? prepareWorkspace(services, store.selectedWorkspace(next)) : undefined));
   try {
     const leave = () => {
       syslog.clear();
@@ -44,7 +46,7 @@ export async function updateSettings(services: SettingsServices, patch: Settings
 }
 
 async function prepareWorkspace({ store, isWorkspaceBusy }: SettingsServices, folder: string): Promise<void> {
-  if (folder === store.selectedWorkspace()) return;
+  if (folder === store.selectedWorkspace() && store.hold.isUsable()) return;
   if (isWorkspaceBusy()) throw new Refusal('EXECUTION_BUSY'); // begun while this change waited for its turn
   await store.hold.choose(folder);
 }

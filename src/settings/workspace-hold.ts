@@ -38,11 +38,15 @@ export class WorkspaceHold {
     if (isWorkspace(folder) || folder === own) await this.#enter(folder);
   }
 
-  /** Throws while nobody can work in the selected folder. */
+  /** Whether anybody can work in the selected folder. */
+  isUsable(): boolean {
+    return !this.#prepare || this.#stands(this.selected());
+  }
+
+  /** Throws while nobody can. */
   require(): void {
-    if (!this.#prepare) return;
+    if (this.isUsable()) return;
     const folder = this.selected();
-    if (this.#stands(folder)) return;
     void this.follow(); // whoever asks again, such as the schedules, finds it when it is back
     throw (isWorkspace(folder) && this.#refusal) || workspaceAway(folder);
   }
@@ -66,8 +70,9 @@ export class WorkspaceHold {
     });
   }
 
-  /** Makes a folder ready that the user has chosen, whatever is in it. */
+  /** Makes a folder ready that the user has chosen, whatever is in it, be it the selected one that was away. */
   async choose(folder: string): Promise<void> {
+    await this.#leave(folder);
     await this.#enter(folder);
     if (!this.#held.has(folder)) throw workspaceInUse(folder);
   }

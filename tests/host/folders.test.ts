@@ -91,6 +91,8 @@ test('while the disk of a workspace is away nothing is made in its place, and it
   const workspaceDirectory = join(disk, 'lab');
   await application.ask('settings.update', { workspaceDirectory });
   const { id: agentId } = await application.ask('agents.create', { name: 'Garden' }, 'garden');
+  await mkdir(join(workspaceDirectory, 'results'));
+  await application.ask('settings.update', { outputDirectory: join(workspaceDirectory, 'results') });
   const unmount = async () => {
     await rename(workspaceDirectory, `${workspaceDirectory}.away`);
     await mkdir(workspaceDirectory);
@@ -131,6 +133,20 @@ test('while the disk of a workspace is away nothing is made in its place, and it
   await mount();
   await application.ask('settings.update', { workspaceDirectory });
   await isThere();
+});
+
+test('a workspace folder that only the settings name is made when it is chosen, and by nothing else', async () => {
+  const application = await startApplication();
+  const workspaceDirectory = join(await temporary(), 'new', 'lab');
+  const settings = await application.ask('settings.get');
+  await application.stop();
+  await writeFile(join(application.directory, 'settings.json'), JSON.stringify({ ...settings, workspaceDirectory }));
+  await application.start();
+  await application.ask('settings.update', { workspaceName: 'Lab' });
+  const { message } = await application.refusal('agents.list', {});
+  expect(message).toContain('choose this folder or another one in Configuration');
+  await application.ask('settings.update', { workspaceDirectory });
+  expect((await application.ask('agents.list', {})).agents).not.toHaveLength(0);
 });
 
 test('only one of two applications works in a workspace', async () => {

@@ -12,8 +12,7 @@ class ConfigurationDialog {
     readonly page: Page,
   ) {}
 
-  static async open(): Promise<ConfigurationDialog> {
-    const host = new FakeHost();
+  static async open(host = new FakeHost()): Promise<ConfigurationDialog> {
     const providers = new FakeProviders(host);
     providers.keys.set('openrouter', 'sk-1');
     host.answers['provider.cache'] = () => ({ configured: host.settings.cache, targetId: 'dar-idovad', runtime: null });
@@ -196,6 +195,24 @@ test('what was not edited follows changes made elsewhere, and a category out of 
   await dialog.button('Save').click();
   await view.waitFor({ state: 'detached' });
   expect(dialog.writes).toEqual([{ workspaceName: 'Mine' }]);
+});
+
+test('the folder that is set becomes a workspace when the user asks for it', async () => {
+  const host = new FakeHost();
+  const { 'agents.list': listAgents } = host.answers;
+  const detail = 'The workspace folder /data/lab is away.';
+  host.answers['agents.list'] = () => refusal('AGENT_STORAGE_FAILED', 'agents.list', detail);
+  host.settings = { ...host.settings, workspaceDirectory: '/data/lab' };
+  const dialog = await ConfigurationDialog.open(host);
+  const { page, view } = dialog;
+  await view.getByLabel('Begin a new workspace in this folder').check();
+  await photograph(page, host, 'configuration-away');
+  Object.assign(host.answers, { 'agents.list': listAgents });
+  await dialog.button('Save').click();
+  await view.waitFor({ state: 'detached' });
+  expect(dialog.writes).toEqual([{ workspaceDirectory: '/data/lab' }]);
+  await page.getByRole('tab', { name: 'Agents' }).click();
+  await page.getByText('Network Query').first().waitFor();
 });
 
 test('a key is saved, then tried, and a rejection tells what to do', async () => {

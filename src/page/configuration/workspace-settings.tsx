@@ -1,10 +1,13 @@
+import { useState } from 'react';
 import type { SettingsSchema } from '../../contracts/settings/settings.js';
+import { Checkbox } from '../shared/kit/checkbox.js';
 import { Field, TextField } from '../shared/kit/field.js';
 import { t } from '../shared/language/translate.js';
 import { FieldFault } from '../shared/settings/field-fault.js';
 import type { SettingChange } from '../shared/settings/save-changes.js';
 import { SettingDraft } from '../shared/settings/setting-draft.js';
 import { useDraft } from '../shared/settings/use-draft.js';
+import { useFact } from '../shared/workspace.js';
 
 const MAX_FOLDER_CHARS = 1_024;
 
@@ -13,12 +16,16 @@ export function WorkspaceSettings({ settings }: { settings: SettingsSchema }) {
   const [name, setName] = useDraft(settings.workspaceName, 'general.name');
   const [workspace, setWorkspace] = useDraft(settings.workspaceDirectory ?? '', 'general.workspace');
   const [output, setOutput] = useDraft(settings.outputDirectory ?? '', 'general.output');
+  const [begins, setBegins] = useState(false);
+  const saved = settings.workspaceDirectory;
+  // The host names the folder when nobody can work in it.
+  const isAway = useFact(({ directoryError }) => !!saved && directoryError.includes(saved)) && workspace === saved;
 
   return (
     <div className="grid gap-4">
       <SettingDraft
-        value={[name, workspace, output]}
-        request={() => workspaceChange(settings, { name, workspace, output })}
+        value={[name, workspace, output, begins]}
+        request={() => workspaceChange(settings, { name, workspace, output, begins: isAway && begins })}
       />
       <p className="text-ink-2">{t('Settings are saved on this computer.')}</p>
       <Field name="workspaceName" label={t('Workspace name')} hint={t('Shown in the application header.')}>
@@ -39,6 +46,15 @@ export function WorkspaceSettings({ settings }: { settings: SettingsSchema }) {
           onChange={({ target }) => setWorkspace(target.value)}
         />
       </Field>
+      {isAway && (
+        <Checkbox
+          checked={begins}
+          onChange={setBegins}
+          hint={t('Nobody can work there at the moment. If its disk is away, connect that instead.')}
+        >
+          {t('Begin a new workspace in this folder')}
+        </Checkbox>
+      )}
       <Field
         name="outputDirectory"
         label={t('Output folder')}
@@ -62,6 +78,8 @@ interface Edited {
   name: string;
   workspace: string;
   output: string;
+  /** The folder that is set becomes a workspace. */
+  begins: boolean;
 }
 
 /** Only what was edited is sent: naming a folder is refused while work runs in it, even when it stays the same. */
@@ -69,7 +87,7 @@ function workspaceChange(settings: SettingsSchema, edited: Edited): SettingChang
   if (!edited.name.trim()) throw new FieldFault('workspaceName', t('Workspace name is required.'));
   const input = {
     ...(edited.name !== settings.workspaceName && { workspaceName: edited.name }),
-    ...(edited.workspace !== (settings.workspaceDirectory ?? '') && {
+    ...((edited.begins || edited.workspace !== (settings.workspaceDirectory ?? '')) && {
       workspaceDirectory: edited.workspace.trim() || null,
     }),
     ...(edited.output !== (settings.outputDirectory ?? '') && { outputDirectory: edited.output.trim() || null }),

@@ -69,6 +69,7 @@ export class Root implements Workspace {
       api.onSettingsChanged((settings) => {
         this.#take(settings);
         void provider.refresh();
+        if (this.store.state.directoryError) void directory.refresh(); // the same workspace folder may have been made anew
       }),
       api.onAgentStateChanged((event) => this.#onAgentState(event)),
       api.onExecutionEvent((event) => this.#onExecution(event)),

@@ -16,6 +16,9 @@ export const configuration = {
   'Shown in the application header.': '顯示在應用程式的標題列。',
   'Workspace folder': '工作區資料夾',
   'Default application data folder': '預設的應用程式資料夾',
+  'Begin a new workspace in this folder': '在此資料夾中建立新的工作區',
+  'Nobody can work there at the moment. If its disk is away, connect that instead.':
+    '目前無法在其中工作。如果是磁碟未連接，請改為連接該磁碟。',
   'Enter an absolute folder path. Leave blank to use the application data folder. Changing workspace starts a fresh agent session on the next turn; existing files stay where they are.':
     '請輸入資料夾的絕對路徑。留空則使用應用程式資料夾。變更工作區後，下一輪會開始新的代理程式工作階段；現有檔案會留在原處。',
   'Output folder': '成果資料夾',
