@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { accountId as id } from '../accounts/accounts.fixture.js';
 import type { ConnectionState } from '../accounts/connection-store.js';
-import { AgentShare } from '../operations/agent-share.js';
 import { withRoomForChange, withRoomForDraft, withRoomForGuide, withRoomForRequest } from './full-lists.js';
 
 type Section = 'changes' | 'creations' | 'setups' | 'drafts';
@@ -67,19 +66,4 @@ test('what hangs together goes together, and a change that was sent stays known'
   const request = { creations: [{ ...busy.creations, id: id(900), setupId: id(0) }] };
   expect(withRoomForGuide(full('setups', [complete], request)).creations).toEqual([]);
   expect(withRoomForGuide(full('setups', [cancelled], request)).creations).toMatchObject([{ setupId: null }]);
-});
-
-test('an agent has ten open at most, the user as many as there is room for', async () => {
-  const open = new Set<string>();
-  const share = new AgentShare((name) => open.has(name), 'Ten are open.');
-  const begin = (agentId: string | undefined, name: string) => share.begin(agentId, name, async () => open.add(name));
-  const names = Array.from({ length: 11 }, (_, index) => `${index}`);
-  const ends = await Promise.allSettled(names.map((name) => begin('writer', name)));
-  expect(ends.map(({ status }) => status)).toEqual([...Array(10).fill('fulfilled'), 'rejected']);
-  await begin('writer', '3');
-  await begin('reader', 'another');
-  await begin(undefined, 'the user’s');
-  open.delete('5');
-  await begin('writer', '10');
-  await expect(begin('writer', '11')).rejects.toMatchObject({ code: 'INVALID_REQUEST' });
 });

@@ -25,7 +25,9 @@ export async function startPostgres(programs: string) {
   if (user.uid) for (const path of [home, join(home, 'password')]) chownSync(path, user.uid, user.gid);
 
   const data = join(home, 'data');
-  const first = ['-D', data, '-U', 'owner', '-A', 'scram-sha-256', `--pwfile=${join(home, 'password')}`, '--no-sync'];
+  const access = ['-U', 'owner', '-A', 'scram-sha-256', `--pwfile=${join(home, 'password')}`];
+  // Not what the locale of this computer says: where there is none, the server would count bytes.
+  const first = ['-D', data, ...access, '--encoding=UTF8', '--no-locale', '--no-sync'];
   const made = spawnSync(join(programs, 'initdb'), first, { ...user, cwd: home, encoding: 'utf8' });
   if (made.status !== 0) throw new Error(`initdb failed: ${made.stderr}`);
   const port = await freePort();

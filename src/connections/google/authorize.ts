@@ -8,7 +8,7 @@ import { personAddress } from './addresses.js';
 import { askForConsent } from './browser-consent.js';
 import type { GoogleClient } from './client-file.js';
 import { googleConnector } from './connector.js';
-import { SignInEnd } from './sign-in-end.js';
+import { NoBrowser, SignInEnd } from './sign-in-end.js';
 import { firstTokens } from './token-server.js';
 
 const PATIENCE_MS = 10 * 60_000;
@@ -50,7 +50,7 @@ export async function authorize(
   const open = async (address: string) => {
     await openWebPage(address).catch(() => {
       console.error('No browser could be opened for the sign-in at Google.'); // the reason would quote the address
-      throw new SignInEnd('failed', 'authorization-failed');
+      throw new NoBrowser();
     });
     await onOpened();
   };

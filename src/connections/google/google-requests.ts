@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { z } from 'zod';
+import { readJson } from '../../contracts/json.js';
 import { Refusal } from '../../contracts/operation.js';
 import { FetchError, type FetchedResponse, fetchWhole } from '../../kernel/fetch.js';
 import { ConnectionReadError, type ReadObstacle } from '../errors.js';
@@ -37,12 +38,9 @@ export class GoogleRequests {
   ) {}
 
   async json<Answer>(schema: z.ZodType<Answer>, url: URL): Promise<Answer> {
-    const body = await this.bytes(url);
-    try {
-      return schema.parse(JSON.parse(String(body)));
-    } catch {
-      throw new ConnectionReadError('invalid-response', 'invalid-response: Google has answered in an unknown form.');
-    }
+    const answer = schema.safeParse(readJson(String(await this.bytes(url))));
+    if (answer.success) return answer.data;
+    throw new ConnectionReadError('invalid-response', 'invalid-response: Google has answered in an unknown form.');
   }
 
   async bytes(url: URL, maxBytes = MAX_BYTES): Promise<Buffer> {
@@ -92,12 +90,8 @@ function refusalOf(response: FetchedResponse): Refusal {
 
 /** Why Google refuses; empty when it does not, or does not say. */
 function reasonOf({ status, body }: FetchedResponse): string {
-  if (status !== 403) return '';
-  try {
-    return ErrorSchema.parse(JSON.parse(String(body))).error.errors[0]?.reason ?? '';
-  } catch {
-    return '';
-  }
+  const answer = status === 403 ? ErrorSchema.safeParse(readJson(String(body))).data : undefined;
+  return answer?.error.errors[0]?.reason ?? '';
 }
 
 /** In seconds, or until a date. */

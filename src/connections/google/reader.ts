@@ -3,6 +3,7 @@ import { type ConnectionReadSchema, readCapability } from '../../contracts/conne
 import { eitherSignal } from '../../kernel/deadline.js';
 import type { Accounts } from '../accounts/accounts.js';
 import { ConnectionReadError, type ReadObstacle } from '../errors.js';
+import { found } from '../evidence.js';
 import type { OutsideReader, ReadValue } from '../outside-adapters.js';
 import { type AccessTokens, needsLogin } from './access-tokens.js';
 import { calendarAddress, driveAddress, gmailAddress } from './addresses.js';
@@ -12,8 +13,6 @@ import type { Found } from './found.js';
 import { GoogleRequests } from './google-requests.js';
 import { readMessage, readThread, searchMail } from './mail.js';
 
-const EVIDENCE_LIFE_MS = 5 * 60_000;
-
 /** The least that each service can be asked for. */
 const probes: Readonly<Record<string, () => URL>> = {
   'gmail.read': () => gmailAddress(['messages'], { maxResults: 1 }),
@@ -22,8 +21,9 @@ const probes: Readonly<Record<string, () => URL>> = {
 };
 
 type Finding = Pick<CapabilityEvidenceSchema, 'status' | 'code'>;
-const findings: Partial<Record<ReadObstacle, Finding>> = {
-  'missing-scope': { status: 'missing-scope', code: 'scope-required' },
+const missingScope: Finding = { status: 'missing-scope', code: 'scope-required' };
+const findingOf: Partial<Record<ReadObstacle, Finding>> = {
+  'missing-scope': missingScope,
   'admin-required': { status: 'admin-required', code: 'admin-consent-required' },
   'needs-login': { status: 'needs-login', code: 'credential-rejected' },
   unreachable: { status: 'unreachable', code: 'network-failed' },
@@ -51,9 +51,9 @@ export class GoogleReader implements OutsideReader {
     const { id, action } = request;
     this.assert(id, action);
     const { revision } = this.accounts.get(id);
-    const found = await find(this.#requests(id, signal), request);
+    const answer = await find(this.#requests(id, signal), request);
     this.assert(id, action, revision);
-    const { source, format, content, partial = false, nextPageToken = null } = found;
+    const { source, format, content, partial = false, nextPageToken = null } = answer;
     const fetchedAt = new Date().toISOString();
     return { source: source.href, format, content, partial, nextPageToken, action, fetchedAt, revision };
   }
@@ -67,19 +67,18 @@ export class GoogleReader implements OutsideReader {
     if (auth !== 'authorized') throw needsLogin();
 
     const requests = this.#requests(id, signal);
-    const found = await Promise.all(
+    const findings = await Promise.all(
       capabilities.map(async ({ capabilityId, missingScopes }) => {
         const isAllowed = missingScopes.length === 0;
-        return { capabilityId, ...(isAllowed ? await probe(requests, capabilityId) : findings['missing-scope']) };
+        return { capabilityId, ...(isAllowed ? await probe(requests, capabilityId) : missingScope) };
       }),
     );
     if (accounts.get(id).auth === 'authorized') {
       const now = Date.now();
-      const [checkedAt, expiresAt] = [new Date(now).toISOString(), new Date(now + EVIDENCE_LIFE_MS).toISOString()];
       await accounts.checked(
         id,
         revision,
-        found.map((finding) => ({ ...failed, ...finding, checkedAt, expiresAt })),
+        findings.map((finding) => found(now, finding)),
       );
     }
     return accounts.inspect(id);
@@ -105,7 +104,7 @@ async function probe(requests: GoogleRequests, capabilityId: string): Promise<Fi
   } catch (error) {
     if (!(error instanceof ConnectionReadError)) return failed;
     if (error.reason === 'cancelled') throw error;
-    return findings[error.reason] ?? failed;
+    return findingOf[error.reason] ?? failed;
   }
 }
 

@@ -11,3 +11,10 @@ export class SignInEnd extends Error {
     super(`The sign-in ended: ${state}, ${code}.`);
   }
 }
+
+/** Whoever has begun the attempt is told, since only they can do something about it. */
+export class NoBrowser extends SignInEnd {
+  constructor() {
+    super('failed', 'authorization-failed');
+  }
+}

@@ -56,6 +56,17 @@ test.each([
   expect(said.mock.calls.join()).not.toContain('client_id');
 });
 
+test('who has no browser is told what to do, and can begin again', async () => {
+  const lab = await openGoogleLab();
+  const open = vi.spyOn(lab.pages, 'push').mockImplementation(() => {
+    throw new Error('No browser.');
+  });
+  await expect(lab.start()).rejects.toThrow('Choose a default browser');
+  expect(await lab.signIns.status(id)).toMatchObject({ login: { state: 'failed', code: 'authorization-failed' } });
+  open.mockRestore();
+  expect(await lab.signIn()).toMatchObject({ state: 'succeeded' });
+});
+
 test('tokens that arrive too late are dropped', async () => {
   const lab = await openGoogleLab();
   let answer = (_: object) => {};

@@ -9,8 +9,11 @@ import type { AccountSessions } from './account-sessions.js';
 import { type AuthorizationGround, authorize } from './authorize.js';
 import type { GoogleClient } from './client-file.js';
 import { googleConnector, scopesOf } from './connector.js';
-import { SignInEnd } from './sign-in-end.js';
+import { NoBrowser, SignInEnd } from './sign-in-end.js';
 import type { SignInRecords } from './sign-in-records.js';
+
+const NO_BROWSER =
+  'No web browser could be opened. Choose a default browser in the settings of this computer, then sign in again.';
 
 export interface SignInGround extends AuthorizationGround {
   readonly records: SignInRecords;
@@ -107,7 +110,7 @@ export class GoogleSignInStore implements GoogleSignIns {
     if (!enabled || !pluginEnabled) throw new ConnectionLoginError('disabled');
   }
 
-  /** Resolves when the browser shows the page, or when that has failed. */
+  /** Resolves when the browser shows the page, or when the attempt has ended before. Rejects when there is no browser. */
   async #begin({ id, capabilities }: ConnectionLoginInputSchema): Promise<void> {
     const { client, records } = this.ground;
     const { login: last, secureStorageAvailable } = await this.status(id);
@@ -117,11 +120,12 @@ export class GoogleSignInStore implements GoogleSignIns {
 
     const login = await records.begin(id); // before the browser opens, so that a killed application knows of it
     const ending = new AbortController();
-    await new Promise<void>((onOpened) => {
+    await new Promise<void>((onOpened, onRefused) => {
       const run = this.#run({ login, client, scopes: scopesOf(capabilities), signal: ending.signal, onOpened });
-      const ended = run.finally(() => {
+      const ended = run.then((end) => {
         this.#running.delete(id);
-        onOpened();
+        if (end instanceof NoBrowser) onRefused(new ConnectionLoginError(NO_BROWSER));
+        else onOpened();
       });
       this.#running.set(id, { loginId: login.id, ending, ended });
     });
@@ -133,8 +137,8 @@ export class GoogleSignInStore implements GoogleSignIns {
     await attempt?.ended;
   }
 
-  /** Never fails: how it went is on record. */
-  async #run({ login, client, scopes, signal, onOpened }: Run): Promise<void> {
+  /** Never fails: how it went is on record. Gives the end of an attempt that came to nothing. */
+  async #run({ login, client, scopes, signal, onOpened }: Run): Promise<SignInEnd | undefined> {
     const { credentials, records } = this.ground;
     const { connectionId } = login;
     try {
@@ -151,11 +155,13 @@ export class GoogleSignInStore implements GoogleSignIns {
       signal.throwIfAborted();
       await this.ground.sessions.begin(connectionId, credential);
       await this.#close(login, 'succeeded');
+      return undefined;
     } catch (error) {
-      const { state, code } = endOf(signal.aborted ? signal.reason : error);
-      await this.#close(login, state, code).catch((cause) =>
+      const end = endOf(signal.aborted ? signal.reason : error);
+      await this.#close(login, end.state, end.code).catch((cause) =>
         console.error('The end of a sign-in was not kept:', cause),
       );
+      return end;
     }
   }
 

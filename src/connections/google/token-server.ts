@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { readJson } from '../../contracts/json.js';
 import { CodedError } from '../../kernel/errors.js';
 import { fetchWhole } from '../../kernel/fetch.js';
 import type { GoogleClient } from './client-file.js';
@@ -36,7 +37,7 @@ const ask = async (
     headers: { 'content-type': 'application/x-www-form-urlencoded' },
     body: String(new URLSearchParams({ client_id: client.id, client_secret: client.secret, ...grant })),
   });
-  const answer = jsonOf(body);
+  const answer = readJson(String(body));
   if (status !== 200) {
     const isWithdrawn = z.object({ error: z.literal('invalid_grant') }).safeParse(answer).success;
     throw new TokenError(isWithdrawn ? 'withdrawn' : 'failed', `Google gives no token (${status}).`);
@@ -51,14 +52,6 @@ const ask = async (
     scopes: scope?.split(' ').filter(Boolean),
   };
 };
-
-function jsonOf(body: Buffer): unknown {
-  try {
-    return JSON.parse(String(body));
-  } catch {
-    return undefined;
-  }
-}
 
 /** What the browser has brought back, and what proves that it was asked from here. */
 export interface Consent {

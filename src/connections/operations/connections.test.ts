@@ -67,6 +67,9 @@ test('an account outlives the adapter that it was made with, until the user give
   await google.signIn(id);
   await close();
   const later = await openTestHost({ folder: directory });
+  expect(await later.ask('connections.login.status', { id })).toMatchObject({
+    error: { code: 'CONNECTOR_UNAVAILABLE', message: expect.stringContaining('google-client.json') },
+  });
   const target = { kind: 'connection', id };
   const { impact } = await later.data('connections.removal.preview', target);
   await later.data('connections.removal.commit', { ...target, impact, confirm: true });

@@ -9,6 +9,9 @@ import { refusingInWords } from './answers.js';
 const OWN_CONNECTOR =
   'Follow this connector’s authentication instructions or secure credential form, then use connections.session to verify sign-in. Never paste credentials into chat.';
 
+const NO_GOOGLE_CLIENT =
+  'Google lets in only programs that it knows: save the file of your OAuth client as google-client.json in the data folder, then restart the application.';
+
 export const signInHandlers = ({
   connections,
   google,
@@ -18,7 +21,10 @@ export const signInHandlers = ({
 }) => {
   const signInsOf = (id: string): GoogleSignIns => {
     if (connections.isUsersOwn(id)) throw new ConnectionLoginError(OWN_CONNECTOR);
-    if (!google) throw new ConnectionError('connector-unavailable');
+    if (!google) {
+      const isGoogle = connections.get(id).connectorId === 'google-workspace';
+      throw new ConnectionError('connector-unavailable', isGoogle ? NO_GOOGLE_CLIENT : undefined);
+    }
     return google.signIns;
   };
   return refusingInWords(

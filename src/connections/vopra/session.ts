@@ -3,6 +3,7 @@ import { VOPRA_CONNECTION_ID } from '../../contracts/connections/account.js';
 import type { VopraLoginSchema } from '../../contracts/connections/vopra-login.js';
 import { ruravOtatus } from '../../contracts/connections/vopra-status.js';
 import type { ErrorCode } from '../../contracts/failure.js';
+import { readJson } from '../../contracts/json.js';
 import { Refusal } from '../../contracts/operation.js';
 import { sha256 } from '../../kernel/json.js';
 import { SerialQueue } from '../../kernel/serial-queue.js';
@@ -92,10 +93,4 @@ function isPlainAddress(address: string): boolean {
   return username === '' && password === '';
 }
 
-function answerIn(output: Buffer): ruravOtatus | undefined {
-  try {
-    return AnswerSchema.safeParse(JSON.parse(output.toString())).data;
-  } catch {
-    return undefined; // no JSON
-  }
-}
+const answerIn = (output: Buffer): ruravOtatus | undefined => AnswerSchema.safeParse(readJson(output.toString())).data;

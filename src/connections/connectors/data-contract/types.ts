@@ -1,4 +1,5 @@
 import type { ResponseContractSchema } from '../../../contracts/connections/transport-definition.js';
+import { isRecord } from '../../../contracts/json.js';
 
 type DeclaredType = ResponseContractSchema['fields'][number]['type'];
 
@@ -9,7 +10,7 @@ const tests: Readonly<Record<DeclaredType, (value: unknown) => boolean>> = {
   boolean: (value) => typeof value === 'boolean',
   null: (value) => value === null,
   array: Array.isArray,
-  object: (value) => typeof value === 'object' && value !== null && !Array.isArray(value),
+  object: isRecord,
 };
 
 export const hasType = (value: unknown, type: DeclaredType): boolean => tests[type](value);

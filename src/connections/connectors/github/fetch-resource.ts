@@ -1,4 +1,5 @@
 import type { GhResource } from '../../../contracts/connections/github.js';
+import { isRecord } from '../../../contracts/json.js';
 import { ConnectionReadError } from '../../errors.js';
 import type { ReadValue } from '../../outside-adapters.js';
 import { projectResource } from './project-resource.js';
@@ -28,10 +29,10 @@ export async function fetchResource(
   const answer = ghAnswer(await run(ghApi('GET', path), signal));
   const source = `https://api.github.com/${path}`;
   if (!isList(resource)) {
-    if (!isItem(answer) || !isAskedFor(request, answer)) throw new ConnectionReadError('invalid-response');
+    if (!isRecord(answer) || !isAskedFor(request, answer)) throw new ConnectionReadError('invalid-response');
     return { content: JSON.stringify(projectResource(resource, answer)), source, nextPageToken: null };
   }
-  if (!Array.isArray(answer) || answer.length > PAGE_ITEMS || !answer.every(isItem)) {
+  if (!Array.isArray(answer) || answer.length > PAGE_ITEMS || !answer.every(isRecord)) {
     throw new ConnectionReadError('invalid-response');
   }
   return {
@@ -42,7 +43,6 @@ export async function fetchResource(
 }
 
 const isList = (resource: GhResource) => ['pulls', 'issues', 'commits'].includes(resource);
-const isItem = (value: unknown): value is Item => typeof value === 'object' && value !== null && !Array.isArray(value);
 
 function pathOf({ repository, resource, number, page = 1 }: ResourceRequest): string {
   const isOne = resource === 'pull' || resource === 'issue';

@@ -79,6 +79,7 @@ export class ConnectionSetups {
     const setup = this.get(id);
     try {
       const evidence = await setupEvidence(this.services, setup);
+      await this.#renew(setup, evidence);
       const isWorking = this.services.runtime.isBusy(setup.agentId);
       return setupView(setup, evidence, isWorking ? TRIAL_UNDER_WAY : undefined);
     } catch (error) {
@@ -136,6 +137,16 @@ export class ConnectionSetups {
     } catch (error) {
       throw error instanceof SetupUnavailable ? new ConnectionError('invalid-evidence') : error;
     }
+  }
+
+  /** What else earlier versions counted may change from now on. */
+  async #renew({ id }: Setup, { fingerprint, renewedFingerprint: resultFingerprint }: SetupEvidence): Promise<void> {
+    if (resultFingerprint === undefined) return;
+    const renewed = (setup: Setup) =>
+      setup.id === id && setup.resultFingerprint === fingerprint ? { ...setup, resultFingerprint } : setup;
+    await this.services.connectionStore
+      .change(({ setups }) => ({ setups: setups.map(renewed) }))
+      .catch((error) => console.error('The result of a setup stays as an earlier version has kept it:', error));
   }
 
   async #save(setup: Setup, decision: Partial<Setup>): Promise<void> {

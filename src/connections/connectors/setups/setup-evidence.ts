@@ -34,7 +34,12 @@ export interface SetupEvidence {
   readonly prepared: boolean;
   /** Another one when account, agent or approval have changed: a result of before then no longer counts. */
   readonly fingerprint: string;
+  /** The same as it is written now, where the result was accepted by an earlier version. */
+  readonly renewedFingerprint?: string;
 }
+
+/** Further back, nobody looks for how an account was when a result was accepted. */
+const MAX_REVISIONS = 100;
 
 /** The agents that come with the application have the same ids in every workspace. All keep their first day wherever they go. */
 export const identityOf = ({ id, createdAt }: AgentRecordSchema): string => sha256(JSON.stringify([id, createdAt]));
@@ -71,25 +76,37 @@ export async function setupEvidence(services: EvidenceServices, setup: Connectio
   const isForAll = isHeldBy(connections.applicationBindings());
   const isForAgent = !account.applicationAccessManaged && isHeldBy(agent.connections) && consent.state === 'approved';
   const accessApproved = isForAll || isForAgent;
-  const forms = [identityOf(agent), agent.directory].flatMap((identity) =>
-    // Earlier guides also count what changes nothing, such as another name of the account.
-    [[], [account.revision]].map((revision) =>
-      sha256(
-        JSON.stringify([
-          ...[identity, account.id, ...revision, account.authorizationGeneration],
-          traitsOf(agent, account.id),
-          ...[agent.connectionConsent?.id ?? null, account.applicationGrant?.id ?? null],
-          isForAll ? 'application' : consent.destination,
-        ]),
+  const traits = traitsOf(agent, account.id);
+  const fingerprintOf = (identity: string, ...revision: number[]) =>
+    sha256(
+      JSON.stringify([
+        ...[identity, account.id, ...revision, account.authorizationGeneration],
+        traits,
+        ...[agent.connectionConsent?.id ?? null, account.applicationGrant?.id ?? null],
+        isForAll ? 'application' : consent.destination,
+      ]),
+    );
+  const current = fingerprintOf(identityOf(agent));
+  /** Earlier versions also counted what changes nothing, such as another name of the account. */
+  const isEarlierForm = (fingerprint: string) => {
+    const revisions = Array.from({ length: Math.min(account.revision, MAX_REVISIONS) }, (_, i) => account.revision - i);
+    return [identityOf(agent), agent.directory].some((identity) =>
+      [[], ...revisions.map((revision) => [revision])].some(
+        (revision) => fingerprint === fingerprintOf(identity, ...revision),
       ),
-    ),
-  );
-  const fingerprint = forms.find((form) => form === setup.resultFingerprint) ?? forms[0] ?? '';
+    );
+  };
+  const { resultFingerprint: kept } = setup;
+  const isEarlier = kept !== null && kept !== current && isEarlierForm(kept);
+  const fingerprint = isEarlier ? kept : current;
   // Checks grow old within minutes. A result that the user has accepted does not: it ends with the next change.
   const isAccepted = setup.resultFingerprint === fingerprint;
   const isFresh = proven && offered.every((capability) => capability?.status === 'available');
   const checked = isFresh || (signedIn && isAccepted);
-  return { account, signedIn, proven, checked, accessApproved, prepared: checked && accessApproved, fingerprint };
+  return {
+    ...{ account, signedIn, proven, checked, accessApproved, prepared: checked && accessApproved, fingerprint },
+    ...(isEarlier && { renewedFingerprint: current }),
+  };
 }
 
 const resources = { resourceSelection: true, connections: true, enabledConnectors: true } as const;

@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { connect as connectPlainly, type Socket } from 'node:net';
+import { connect as connectSecurely } from 'node:tls';
 import { createTransport } from 'nodemailer';
 import type { MailDraftSchema } from '../../../contracts/connections/mail.js';
 import type { MailConfigurationSchema } from '../../../contracts/connections/mail-configuration.js';
@@ -6,15 +9,44 @@ import { explainConnection } from './explain-connection.js';
 
 export type SmtpServer = NonNullable<MailConfigurationSchema['smtp']> & { readonly password: string | undefined };
 
-const connect = ({ host, port, security, ca, authentication, username, password }: SmtpServer) =>
-  createTransport({
+const CONNECT_MS = 10_000;
+
+/**
+ * The mail client alone would ask a name server for the address, and nobody else: it would wait for a slow one, also where
+ * this computer knows the name by itself.
+ */
+async function openSocket({ host, port, security, ca }: SmtpServer): Promise<Socket> {
+  const isSecure = security === 'tls';
+  const place = { host, port };
+  const socket = isSecure
+    ? connectSecurely({ ...place, rejectUnauthorized: true, ...(ca && { ca }) })
+    : connectPlainly(place);
+  const tooLate = Object.assign(new Error('No server answers.'), { code: 'ETIMEDOUT' });
+  const timer = setTimeout(() => socket.destroy(tooLate), CONNECT_MS);
+  try {
+    await once(socket, isSecure ? 'secureConnect' : 'connect');
+    return socket;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+const connect = (server: SmtpServer) => {
+  const { host, port, security, ca, authentication, username, password } = server;
+  return createTransport({
+    getSocket: (_, callback) =>
+      void openSocket(server).then(
+        (connection) => callback(null, { connection, secured: security === 'tls' }),
+        (error) => callback(error),
+      ),
     ...{ host, port, secure: security === 'tls', requireTLS: security === 'starttls', ignoreTLS: security === 'none' },
     tls: { rejectUnauthorized: true, ...(ca && { ca }) },
     // Without the force a server that does not speak of signing in would get the mail all the same.
     ...(authentication !== 'none' && { auth: { user: username, pass: password }, forceAuth: true }),
     ...{ logger: false, disableFileAccess: true, disableUrlAccess: true },
-    ...{ connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 20_000 },
+    ...{ connectionTimeout: CONNECT_MS, greetingTimeout: 10_000, socketTimeout: 20_000 },
   });
+};
 
 /** Greets the server and signs in, and sends nothing. */
 async function checkSending(server: SmtpServer): Promise<void> {

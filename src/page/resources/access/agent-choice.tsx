@@ -2,14 +2,10 @@ import { agentName } from '../../shared/avatar/agent-texts.js';
 import { Field } from '../../shared/kit/field.js';
 import { LongSelect } from '../../shared/kit/long-select.js';
 import { Notice } from '../../shared/kit/notice.js';
-import { Select } from '../../shared/kit/select.js';
 import { t } from '../../shared/language/translate.js';
 import { type ScreenNavigation, useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useAct } from '../../shared/use-act.js';
 import { useFact } from '../../shared/workspace.js';
-
-/** From here on, only the browser's own list opens quickly. */
-const MANY = 100;
 
 /** Leads from an allowed account to the agents that shall use it: each has it in its own settings. */
 export function AgentChoice({ connectionId }: { connectionId: string }) {
@@ -26,7 +22,6 @@ function Choice({
 }) {
   const agents = useFact((state) => state.agents);
   const { busy, error, act } = useAct();
-  const Choice = agents.length > MANY ? LongSelect : Select;
   const choices = agents
     .filter(({ kind, archived }) => kind !== 'create' && !archived)
     .map((agent) => ({
@@ -39,7 +34,7 @@ function Choice({
   return (
     <div className="grid w-full max-w-100 gap-2">
       <Field label={t('Which Agent shall use it?')}>
-        <Choice
+        <LongSelect
           value=""
           busy={busy}
           onChange={(agentId) =>

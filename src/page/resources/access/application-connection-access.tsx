@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ask, type Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
 import { Checkbox } from '../../shared/kit/checkbox.js';
@@ -45,6 +45,14 @@ export function ApplicationConnectionAccess({
     if (seen < revision) void refresh();
   }, [seen, revision, refresh]);
 
+  const section = useRef<HTMLElement>(null);
+  const button = useRef<HTMLButtonElement>(null);
+  const isAllowed = data?.status.grant != null;
+  useEffect(() => {
+    // An impatient second Enter would take it back.
+    if (isAllowed && document.activeElement === button.current) goOn(section.current);
+  }, [isAllowed]);
+
   const ticked = !data ? [] : edited?.of === data ? edited.ticked : firstTicked(data, preferredCapabilities);
   const grant = data?.status.grant;
   const tick = (capability: string, isWanted: boolean) => {
@@ -68,7 +76,12 @@ export function ApplicationConnectionAccess({
     );
 
   return (
-    <section aria-label={t('Application connection access')} className="grid justify-items-start gap-3">
+    <section
+      ref={section}
+      tabIndex={-1}
+      aria-label={t('Application connection access')}
+      className="grid justify-items-start gap-3 outline-0"
+    >
       <h3 className="font-semibold">{headingOf(data)}</h3>
       {data && (
         <>
@@ -99,6 +112,7 @@ export function ApplicationConnectionAccess({
         </div>
       )}
       <Button
+        ref={button}
         look={isNext && data && !grant && canAllow(data) ? 'solid' : 'line'}
         size="md"
         busy={busy ?? (!data || (!grant && (!canAllow(data) || ticked.length === 0)))}
@@ -118,6 +132,10 @@ export function ApplicationConnectionAccess({
     </section>
   );
 }
+
+/** To the choice of the agent, where there is one. */
+const goOn = (section: HTMLElement | null) =>
+  (section?.querySelector<HTMLElement>(':is([role=combobox], select)') ?? section)?.focus();
 
 function headingOf(access: Access | undefined): string {
   if (!access?.status.grant) return t('Allow this connection for the app');

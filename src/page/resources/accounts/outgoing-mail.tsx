@@ -4,9 +4,9 @@ import { Button } from '../../shared/kit/button.js';
 import { Fact, Facts } from '../../shared/kit/facts.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { phrase, t } from '../../shared/language/translate.js';
+import { localTime } from '../../shared/local-time.js';
 import type { Data } from '../../shared/operations.js';
 import { asSent } from '../shared/as-sent.js';
-import { localTime } from '../shared/local-time.js';
 import type { Account } from './use-account.js';
 
 const lost = phrase('Mail operation failed.');

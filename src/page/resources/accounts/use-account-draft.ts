@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { isSame } from '../../shared/settings/use-draft.js';
+import { isObject, isSame } from '../../shared/settings/use-draft.js';
 import type { SavedAccount } from './use-account.js';
 
 /** What is typed of an account. Where the user has changed nothing, it follows what others save meanwhile. */
@@ -19,9 +19,7 @@ export function useAccountDraft<Draft extends object>(
 
 export function merged<Value>(typed: Value, before: Value, now: Value): Value {
   if (isSame(typed, before)) return now;
-  if (!isRecord(typed) || !isRecord(before) || !isRecord(now)) return typed;
+  if (!isObject(typed) || !isObject(before) || !isObject(now)) return typed;
   const parts = Object.keys({ ...typed, ...now }).map((key) => [key, merged(typed[key], before[key], now[key])]);
   return Object.fromEntries(parts);
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;

@@ -11,7 +11,6 @@ import { MailAccount } from '../accounts/mail-account.js';
 import { CreatedConnectionAccount } from '../connectors/created-connection-account.js';
 import { Account as GoogleAccount } from '../google/google-account.js';
 import { RuravOession } from '../vopra/ruravo-session.js';
-import { isSwitchedOn } from './account-status.js';
 import { useConnections } from './connections-context.js';
 
 interface Props {
@@ -55,12 +54,15 @@ function AccountPanel({ account }: Props) {
 
 function GooglePanel({ account }: Props) {
   const view = useConnections();
-  const isEnabled = useStore(view, ({ saved }) => isSwitchedOn(saved?.integrations ?? [], account.connectorId));
+  // Without a client file there is no integration that could be paused, and the host says what is missing.
+  const integration = useStore(view, ({ saved }) =>
+    saved?.integrations.find(({ connectors }) => connectors.includes(account.connectorId)),
+  );
   return (
     <GoogleAccount
       api={view.api}
       connection={account}
-      pluginEnabled={isEnabled}
+      pluginEnabled={integration?.enabled ?? true}
       refresh={view.refresh}
       onAllowed={view.refresh}
     />

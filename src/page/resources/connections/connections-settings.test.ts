@@ -28,11 +28,11 @@ test('the keyboard opens an account, allows it, withdraws that, and comes back t
   await photograph(page, host, 'connections-vopra');
   await page.getByRole('button', { name: 'Allow', exact: true }).press('Enter');
   await page.getByText('App access allowed; assign accounts in Agent Settings').waitFor();
-  expect(await focused(page)).toBe('Disallow');
+  await expect.poll(() => focused(page)).toBe('Open the settings of…'); // a second Enter takes nothing back
   expect(await page.getByLabel('Read mail through IMAP').isDisabled()).toBe(true);
 
   host.account(id).revision = 7; // somebody else has changed the account
-  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Disallow', exact: true }).press('Enter');
   await page.getByRole('alert').getByText('Connection or page changed.').waitFor();
   await page.keyboard.press('Enter');
   await page.getByText('Allow this connection for the app').waitFor();

@@ -1,8 +1,8 @@
 import { Ban, CircleCheck, CircleHelp, type LucideIcon, Pause, TriangleAlert } from 'lucide-react';
 import { Badge } from '../../shared/kit/badge.js';
 import { phrase, t } from '../../shared/language/translate.js';
+import { localTime } from '../../shared/local-time.js';
 import type { Data } from '../../shared/operations.js';
-import { localTime } from '../shared/local-time.js';
 
 export type CapabilityStatus = Data<'connections.check'>['capabilities'][number];
 

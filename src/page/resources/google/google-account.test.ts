@@ -49,12 +49,14 @@ test('while nobody knows of a sign-in none can begin, and a refused change says 
   const host = new GoogleHost();
   const { 'connections.login.status': readStatus } = host.answers;
   host.answers['connections.login.status'] = () => refusal('CONNECTOR_UNAVAILABLE', 'connections.login.status');
+  host.integrations.length = 0; // as without a client file
   const page = await openPage({ host });
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await page.getByRole('tab', { name: 'Resources' }).click();
   await button('Continue setup').press('Enter');
   const unread = page.getByText('The requested connector is not available');
   await unread.waitFor();
+  expect(await page.getByText('This integration is paused').count()).toBe(0);
   expect(await button('Sign in with Google').isDisabled()).toBe(true);
   Object.assign(host.answers, { 'connections.login.status': readStatus });
   await unread.waitFor({ state: 'detached' });

@@ -8,7 +8,6 @@ import { Form } from '../../shared/kit/form.js';
 import { List } from '../../shared/kit/list.js';
 import { LongSelect } from '../../shared/kit/long-select.js';
 import { Notice } from '../../shared/kit/notice.js';
-import { Select } from '../../shared/kit/select.js';
 import { t } from '../../shared/language/translate.js';
 import { useAct } from '../../shared/use-act.js';
 import { useReading } from '../../shared/use-reading.js';
@@ -93,13 +92,9 @@ export function GuideChoice({ api, connectionId, capabilities, draft, onDraft, o
   );
 }
 
-/** From here on, only the browser's own list opens quickly. */
-const MANY = 100;
-
 function AgentChoice({ agentId, onChange }: { agentId: string; onChange: (agentId: string) => void }) {
   const brand = useBrandName();
   const agents = useFact((state) => state.agents);
-  const Choice = agents.length > MANY ? LongSelect : Select;
   const choices = agents.map((agent) => ({
     value: agent.id,
     label: agent.kind === 'ask' ? `Ask ${brand}` : agentName(agent),
@@ -111,7 +106,7 @@ function AgentChoice({ agentId, onChange }: { agentId: string; onChange: (agentI
         'This chooses who runs the trial. App approval does not assign accounts: select this account in the trial Agent’s settings before running.',
       )}
     >
-      <Choice
+      <LongSelect
         label={t('Setup assistant')}
         value={agentId}
         onChange={onChange}

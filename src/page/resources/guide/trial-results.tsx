@@ -4,9 +4,9 @@ import { intoView } from '../../shared/kit/into-view.js';
 import { Select } from '../../shared/kit/select.js';
 import { TextView } from '../../shared/kit/text-view.js';
 import { t } from '../../shared/language/translate.js';
+import { localTime } from '../../shared/local-time.js';
 import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
-import { localTime } from '../shared/local-time.js';
 import { type Guide, stepsOf } from './guide-state.js';
 import type { OpenGuide } from './open-guide.js';
 
