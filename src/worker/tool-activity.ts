@@ -1,5 +1,6 @@
 import { type ActivityLabels, builtInTool } from '../contracts/agents/tools.js';
 import type { ActivitySchema } from '../contracts/executions/activity.js';
+import { isRecord } from '../contracts/json.js';
 import { operationLabels } from './operations.facts.js';
 
 /** What the user reads of a tool call while it runs, and what becomes of it. */
@@ -64,5 +65,4 @@ export function toolActivityResult(activity: ToolActivity, result: unknown, isEr
 const identifier = (value: unknown): string | undefined =>
   typeof value === 'string' && /^[\w.-]{1,100}$/.test(value) ? value : undefined;
 
-const fields = (value: unknown): Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {};
+const fields = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});

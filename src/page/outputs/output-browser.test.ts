@@ -1,3 +1,4 @@
+import { getDocumentProxy } from 'unpdf';
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../tests/kit/browser.js';
 import { OutputHost } from './output-host.fixture.js';
@@ -167,4 +168,29 @@ test.each(['long.md', 'long.html'])('all of %s comes out of the printer', async 
   await shown.getByText('Line 99', { exact: true }).waitFor({ state: 'attached' });
   const sheets = async () => (await page.pdf()).toString('latin1').match(/\/Type \/Page\b/g)?.length;
   await expect.poll(sheets, { timeout: 10_000 }).toBeGreaterThan(40);
+});
+
+test('each line of a printed page in HTML stands whole on one sheet', async () => {
+  const host = new OutputHost();
+  const rows = Array.from(
+    { length: 300 },
+    (_, row) => `<tr><td>Row${row}.</td><td>${'word '.repeat(row % 40)}</td></tr>`,
+  );
+  const lines = Array.from({ length: 900 }, (_, line) => `Line${line}. ${'word '.repeat(line % 30)}`);
+  host.write('long.html', `<p>${lines.join('')}</p><table>${rows.join('')}</table><p>The end.</p>`);
+  const page = await openPage({ host, hash: '#outputPreview=long.html&uiLanguage=en', mayFail: true });
+  await page.getByTitle('Paper').contentFrame().getByText('The end.').waitFor({ state: 'attached' });
+  const pdf = await getDocumentProxy(new Uint8Array(await page.pdf({ preferCSSPageSize: true })));
+  const sheets = await Promise.all(
+    Array.from({ length: pdf.numPages }, async (_, index) => (await pdf.getPage(index + 1)).getTextContent()),
+  );
+  const words = sheets.flatMap(({ items }) => items.filter((item) => 'str' in item && item.str.trim() !== ''));
+  const margin = (10 / 25.4) * 72;
+  const places = (words as { height: number; transform: number[] }[]).map(({ height, transform }) => ({
+    below: (transform[5] ?? 0) - 0.2 * height,
+    above: (transform[5] ?? 0) + 0.7 * height,
+  }));
+  expect(sheets.length).toBeGreaterThan(10);
+  expect(Math.min(...places.map(({ below }) => below))).toBeGreaterThan(margin - 1);
+  expect(Math.max(...places.map(({ above }) => above))).toBeLessThan(841.9 - margin + 1);
 });

@@ -1,7 +1,7 @@
 import { defineTool, type Tool } from '@ulmira/pi-runtime';
 import { z } from 'zod';
 import type { ConnectionBindingsSchema } from '../../contracts/connections/connection-bindings.js';
-import { type ConnectorRequest, connectorRequests } from './connector-requests.js';
+import { connectorTools } from './connector-tools.facts.js';
 import type { InvokeOperation } from './operation-tool.js';
 
 /**
@@ -9,25 +9,37 @@ import type { InvokeOperation } from './operation-tool.js';
  * the host to say, at every call.
  */
 export const createConnectorTools = (accounts: ConnectionBindingsSchema, invoke: InvokeOperation): Tool[] =>
-  connectorRequests.flatMap((request) => {
-    const able = accounts.filter(({ capabilities }) => request.capabilities.some((id) => capabilities.includes(id)));
-    const [first, ...others] = new Set(able.map(({ connectionId }) => connectionId));
-    return first === undefined ? [] : [createTool(request, z.enum([first, ...others]), invoke)];
+  connectorTools.flatMap((tool) => {
+    const able = accounts.filter(({ capabilities }) => tool.capabilities.some((id) => capabilities.includes(id)));
+    const permitted = [...new Set(able.map(({ connectionId }) => connectionId))];
+    return permitted.length === 0 ? [] : [createTool(tool, permitted, invoke)];
   });
 
 function createTool(
-  { name, label, description, operation, input, account, accountText, fixed }: ConnectorRequest,
-  permitted: z.ZodEnum,
+  { name, label, description, operation, account, fixed, parameters }: (typeof connectorTools)[number],
+  permitted: readonly string[],
   invoke: InvokeOperation,
 ): Tool {
-  const schema = input.extend({ [account]: accountText ? permitted.describe(accountText) : permitted });
+  const properties = parameters.properties as Record<string, object>;
   return defineTool({
     ...{ name, label, description },
-    parameters: z.toJSONSchema(schema, { io: 'input' }),
+    parameters: {
+      ...parameters,
+      properties: { ...properties, [account]: { ...properties[account], enum: permitted } },
+    },
     executionMode: 'sequential',
     async execute(callId, args, signal) {
+      const schema = (await inputOf(name)).extend({ [account]: z.enum(permitted) });
       const envelope = await invoke(callId, { operation, input: { ...schema.parse(args), ...fixed } }, signal);
       return { content: [{ type: 'text', text: JSON.stringify(envelope) }], details: envelope };
     },
   });
+}
+
+/** The contracts take time to load, and many tasks call none of these tools. */
+async function inputOf(name: string): Promise<z.ZodObject> {
+  const { connectorRequests } = await import('./connector-requests.js');
+  const request = connectorRequests.find((each) => each.name === name);
+  if (!request) throw new Error(`There is no tool ${name}.`);
+  return request.input;
 }

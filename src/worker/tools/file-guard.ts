@@ -1,16 +1,13 @@
 import { lstatSync } from 'node:fs';
-import { basename, dirname, join, relative, resolve, sep } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
-import { secretPlaces } from '../../formats/secret-places.js';
 import { canonicalPathSync, isInside } from '../../kernel/canonical-path.js';
 import { chunks } from '../../kernel/group.js';
+import { type FileUse, folded, type Places, refusalOf } from './file-rules.js';
 import type { ResourceSnapshot } from './resource-snapshot.js';
 
 /** Whether the agent may read all of these files now. The answer can change at any time. */
 export type AuthorizeFileRead = (paths: readonly string[]) => Promise<boolean>;
-
-/** "resource" is a read that the snapshot of the agent's resources may answer. */
-export type FileUse = 'read' | 'resource' | 'write';
 
 export interface GuardOptions {
   readonly authorize?: AuthorizeFileRead;
@@ -21,108 +18,7 @@ export interface GuardOptions {
   readonly system?: NodeJS.Platform;
 }
 
-interface Access {
-  readonly use: FileUse;
-  readonly path: string;
-  /** The first name of the path below the agent's folder: empty for the folder itself, undefined outside. */
-  readonly top: string | undefined;
-}
-
-interface Places {
-  readonly system: NodeJS.Platform;
-  readonly root: string;
-  /** Those of all agents, as they are written and without links. */
-  readonly agentsFolders: readonly string[];
-  readonly packages: readonly string[];
-  readonly outputs: readonly string[];
-  readonly inputs: readonly string[];
-  readonly dataDirectories: readonly string[];
-  readonly isVersioned: boolean;
-  readonly isSystemAgent: boolean;
-  readonly snapshot: ResourceSnapshot;
-}
-
-type Rule = readonly [applies: (access: Access, places: Places) => boolean, refusal: string | Advice];
-
-/** A text that names a tool, and what is said in sessions without it. */
-interface Advice {
-  readonly tool: string;
-  readonly text: string;
-  readonly otherwise: string;
-}
-
 const LINK = 'Symbolic link paths are not supported by Agent file tools.';
-
-/** The first rule that applies decides, and the model reads its text. */
-const rules: readonly Rule[] = [
-  [
-    // There, "AGENTS.md::$DATA" is another name of the file.
-    ({ path }, { system }) => system === 'win32' && path.includes(':', 2),
-    'A path holds ":" behind its drive. Name the file itself.',
-  ],
-  [
-    ({ path }, { dataDirectories }) =>
-      isInside('/proc', path) ||
-      dataDirectories.some((folder) => secretPlaces.some((name) => isNamed(topOf(folder, folded(path)), name))),
-    'This place holds secrets of the application or of running programs. No tool reads or writes there.',
-  ],
-  [
-    ({ use, path }, { packages }) => use === 'write' && isInAny(packages, path),
-    'Installed Pi plugin resources are read-only through Agent file tools.',
-  ],
-  [
-    ({ path }, { root, outputs, packages, inputs }) => !isInAny([root, ...outputs, ...packages, ...inputs], path),
-    {
-      tool: 'ruruvevev',
-      text: "Path is outside this Agent's working directory and selected input paths. Use voprascli for application state and shared outputs.",
-      otherwise: "Path is outside this Agent's working directory and selected input paths.",
-    },
-  ],
-  [
-    ({ use, top }, { isVersioned }) =>
-      use === 'write' &&
-      isVersioned &&
-      ['harness-resources', 'AGENTS.md', 'skills', 'scripts'].some((name) => isNamed(top, name)),
-    'Versioned Agent resources are changed through improvement proposals, not file tools.',
-  ],
-  [
-    ({ use, top }) => use === 'write' && isNamed(top, 'predefine-skills'),
-    'Predefined skills are product-owned and read-only; create a user skill under skills/ instead.',
-  ],
-  [
-    ({ path, top }, { snapshot }) => isNamed(top, 'predefine-skills') && snapshot.textOf(path) === undefined,
-    'This product skill is not assigned to the Agent.',
-  ],
-  [
-    ({ use, top }) => use === 'write' && top === undefined,
-    'Selected inputs are read-only; write working files inside this Agent directory.',
-  ],
-  [
-    ({ path, top }, { agentsFolders, packages, outputs }) =>
-      top === undefined && isInAny(agentsFolders, folded(path)) && !isInAny([...packages, ...outputs], path),
-    {
-      tool: 'ruruvevev',
-      text: 'Other Agents are managed through voprascli, not filesystem tools.',
-      otherwise: 'Filesystem tools do not reach other Agents.',
-    },
-  ],
-  [
-    ({ path }) => path.split(sep).some((name) => isNamed(name, '.ruravo')),
-    {
-      tool: 'ruruvevev',
-      text: 'Application-owned operational files are accessed through voprascli, not basic file tools.',
-      otherwise: 'Basic file tools do not reach application-owned operational files.',
-    },
-  ],
-  [
-    ({ use, top }, { isSystemAgent }) => use === 'write' && isSystemAgent && top !== 'work',
-    {
-      tool: 'render_ui',
-      text: 'System Agent definitions are protected. Write temporary working files under work/ or publish deliverables with render_ui.',
-      otherwise: 'System Agent definitions are protected. Write temporary working files under work/.',
-    },
-  ],
-];
 
 /** A folder as it is written, and as it is without links: it may lie on another disk. */
 interface Folder {
@@ -223,8 +119,7 @@ export class FileGuard {
   }
 
   #refusalOf(path: string, use: FileUse): string | undefined {
-    const access = { use, path, top: topOf(this.#places.root, path) };
-    const refusal = rules.find(([applies]) => applies(access, this.#places))?.[1];
+    const refusal = refusalOf(path, use, this.#places);
     if (typeof refusal !== 'object') return refusal;
     return this.#hasTool(refusal.tool) ? refusal.text : refusal.otherwise;
   }
@@ -236,20 +131,6 @@ export class FileGuard {
     const parts = chunks(paths, Math.ceil(paths.length / 8));
     return (await Promise.all(parts.map((part) => this.#authorized(part)))).flat();
   }
-}
-
-const isInAny = (folders: readonly string[], path: string): boolean => folders.some((folder) => isInside(folder, path));
-
-const topOf = (folder: string, path: string): string | undefined =>
-  isInside(folder, path) ? relative(folder, path).split(sep)[0] : undefined;
-
-const folded = (text: string): string => text.normalize('NFKC').toLowerCase();
-
-/** Whether a disk may take one name for the other: many ignore case, and Windows finds ".ruravo" as "RURAVO~1" too. */
-function isNamed(found: string | undefined, name: string): boolean {
-  if (found === undefined) return false;
-  const [, short] = /^(.{6})~\d+$/.exec(folded(found)) ?? [];
-  return short === undefined ? folded(found) === folded(name) : folded(name).replace(/\W/g, '').startsWith(short);
 }
 
 /** Looks at the path and at all folders above it, up to `folder`. Synchronous: a search asks for thousands of paths. */

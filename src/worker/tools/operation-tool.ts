@@ -1,17 +1,9 @@
 import { type AssistantMessage, defineTool } from '@ulmira/pi-runtime';
-import { z } from 'zod';
 import type { Envelope } from '../../contracts/failure.js';
-import { text } from '../../contracts/text.js';
 import type { RequestLayer } from '../request-layers.js';
+import { OperationCall } from './operation-call.js';
+import { operationParameters } from './own-parameters.facts.js';
 import type { OwnTool } from './own-tool.js';
-
-/** The host checks the rest: whether the operation exists, and whether it takes this input. */
-const OperationCall = z.strictObject({
-  operation: text(1, 100),
-  input: z.record(z.string(), z.unknown()).default(() => ({})),
-  idempotencyKey: text(0, 80).optional(),
-});
-type OperationCall = z.output<typeof OperationCall>;
 
 /** Has the host carry out an operation for the tool call `callId`. */
 export type InvokeOperation = (callId: string, request: OperationCall, signal?: AbortSignal) => Promise<Envelope>;
@@ -39,7 +31,7 @@ export const createRuruvevevTool = (invoke: InvokeOperation): OwnTool =>
     name,
     label: 'Manage vopras',
     description,
-    parameters: z.toJSONSchema(OperationCall, { io: 'input' }),
+    parameters: operationParameters,
     executionMode: 'sequential',
     async execute(callId, args, signal) {
       const envelope = await invoke(callId, OperationCall.parse(args), signal);

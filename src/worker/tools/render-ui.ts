@@ -3,7 +3,7 @@ import type { OutputDiagnosticsSchema } from '../../contracts/outputs/output-res
 import type { UiPreview } from '../../contracts/outputs/ui-preview.js';
 import { outputWriteOf, RenderUiSchema } from '../../contracts/reports/render-ui.js';
 import type { UiReportSchema } from '../../contracts/reports/ui-report.js';
-import { renderUiParameters } from './output-parameters.facts.js';
+import { renderUiParameters } from './own-parameters.facts.js';
 import type { OwnTool } from './own-tool.js';
 import { description } from './render-ui-description.js';
 import { readArguments } from './write-output-arguments.js';

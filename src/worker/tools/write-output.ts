@@ -1,6 +1,6 @@
 import { defineTool } from '@ulmira/pi-runtime';
 import { AgentOutputWriteSchema } from '../../contracts/outputs/agent-output-write.js';
-import { writeOutputParameters } from './output-parameters.facts.js';
+import { writeOutputParameters } from './own-parameters.facts.js';
 import type { OwnTool } from './own-tool.js';
 import { readArguments } from './write-output-arguments.js';
 import type { OutputPublisher } from './write-output-polish.js';

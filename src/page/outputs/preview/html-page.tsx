@@ -1,44 +1,50 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { t } from '../../shared/language/translate.js';
 import { SafeHtml, safeHtmlPreview } from '../../shared/safe-html.js';
+import { keepLinesWhole } from './whole-lines.js';
 
-/** A sheet of paper between its margins. */
-const PAPER_WIDTH = 718;
+/** An A4 sheet between its margins, which `styles.css` gives it. */
+const SHEET = { width: 718, height: 1_046.93 };
 
-/** A file in HTML. On paper its frame is as high as the page in it. */
-export function HtmlPage({ html }: { html: string }) {
-  const [height, setHeight] = useState(0);
-  return (
-    <div
-      className="grid min-h-96 flex-1 print:h-(--paper-height)"
-      style={{ '--paper-height': `${height}px` } as object}
-    >
-      <SafeHtml
-        html={html}
-        title={t('HTML report preview')}
-        className="h-full w-full rounded-md border border-line print:border-0"
-      />
-      <Measured html={html} onHeight={setHeight} />
-    </div>
-  );
-}
+/** A file in HTML. What is printed is a page of its own. */
+export const HtmlPage = ({ html }: { html: string }) => (
+  <div className="grid min-h-96 flex-1 [page:sheets] print:block">
+    <SafeHtml
+      html={html}
+      title={t('HTML report preview')}
+      className="h-full w-full rounded-md border border-line print:hidden"
+    />
+    <Paper html={html} />
+  </div>
+);
 
 /**
  * Nobody sees into the frame above. This one can be measured, and has nothing that could be used: no program, no link
  * that opens.
  */
-function Measured({ html, onHeight }: { html: string; onHeight: (height: number) => void }) {
+function Paper({ html }: { html: string }) {
   const page = useMemo(() => safeHtmlPreview(html), [html]);
+  const frame = useRef<HTMLIFrameElement>(null);
+  useEffect(() => {
+    const lay = () => {
+      const content = frame.current?.contentDocument;
+      if (!content?.body) return;
+      keepLinesWhole(content, SHEET.height);
+      frame.current?.style.setProperty('--paper-height', `${content.documentElement.scrollHeight}px`);
+    };
+    window.addEventListener('beforeprint', lay);
+    return () => window.removeEventListener('beforeprint', lay);
+  }, []);
   return (
     <iframe
+      ref={frame}
       title="Paper"
       aria-hidden
       tabIndex={-1}
       srcDoc={page}
       sandbox="allow-same-origin"
-      className="invisible fixed top-0 left-0 h-0"
-      style={{ width: PAPER_WIDTH }}
-      onLoad={({ currentTarget }) => onHeight(currentTarget.contentDocument?.documentElement.scrollHeight ?? 0)}
+      className="invisible fixed top-0 left-0 h-0 print:visible print:static print:block print:h-(--paper-height)"
+      style={{ width: SHEET.width, colorScheme: 'light', backgroundColor: 'white' }}
     />
   );
 }

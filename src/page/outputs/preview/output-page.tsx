@@ -13,7 +13,7 @@ export function OutputPage({ api, path }: Parts['OutputPage']) {
   const isOffice = isOfficePath(path);
   const view = usePreview(api, isOffice ? undefined : path, round, true);
   return (
-    <main className="flex h-dvh flex-col px-6 py-4 print:block print:h-auto">
+    <main className="flex h-dvh flex-col px-6 py-4 print:block print:h-auto print:p-0">
       <PreviewPane api={api} path={path} view={isOffice ? { preview: officePreview(path), error: '' } : view} />
     </main>
   );
