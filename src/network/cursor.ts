@@ -1,3 +1,4 @@
+import { isRecord, readJson } from '../contracts/json.js';
 import { sha256 } from '../kernel/json.js';
 
 /** A cursor that survives restarts: the place itself, readable, with what ties it to its request. */
@@ -5,12 +6,8 @@ export const encodeCursor = (place: object): string => Buffer.from(JSON.stringif
 
 /** Undefined for what is none. */
 export function decodeCursor(cursor: string): Readonly<Record<string, unknown>> | undefined {
-  try {
-    const place: unknown = JSON.parse(Buffer.from(cursor, 'base64url').toString());
-    return typeof place === 'object' && place !== null ? { ...place } : undefined;
-  } catch {
-    return undefined;
-  }
+  const place = readJson(Buffer.from(cursor, 'base64url').toString());
+  return isRecord(place) ? place : undefined;
 }
 
 const checksumOf = (scope: string, after: unknown): string => sha256(JSON.stringify([scope, after])).slice(0, 16);

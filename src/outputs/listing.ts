@@ -68,7 +68,7 @@ export async function directoryEntries(
     if (!isFolder) return (owners.get(path) ?? null) === agentId;
     return agentId === null || [...owners].some(([owned, id]) => id === agentId && owned.startsWith(`${path}/`));
   };
-  const entries = await partByPart(names.sort(byCodeUnits), async (name): Promise<OutputEntrySchema[]> => {
+  const entries = await partByPart(names.sort(), async (name): Promise<OutputEntrySchema[]> => {
     if (name === 'deleted' || isStateName(name)) return [];
     const path = directory === '' ? name : `${directory}/${name}`;
     const entry = await entryAt(join(absolute, name));
@@ -79,8 +79,6 @@ export async function directoryEntries(
   });
   return entries.flat();
 }
-
-const byCodeUnits = (left: string, right: string): number => Number(left > right) - Number(left < right);
 
 /** The agent that wrote each file last. */
 async function ownersBelow(folder: OutputFolder, directory: string): Promise<Map<string, string>> {

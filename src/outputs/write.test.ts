@@ -252,3 +252,13 @@ test('of accounts that outgrow a reply it names some, and the manifest all', asy
   const { entries } = await lab.store.list(lab, { flat: true });
   expect(entries).toEqual([expect.not.objectContaining({ attribution: expect.anything() })]);
 });
+
+test('one run makes 300 files at most, and goes on with those that it has', async () => {
+  const attribution = byAgent('a1');
+  const known = await lab.write('0.md', '', { attribution });
+  const files = Object.fromEntries(Array.from({ length: 300 }, (_, index) => [`${index}.md`, known]));
+  await lab.place('.ruravo/manifest.json', JSON.stringify({ files, receipts: {} }));
+  await expect(lab.write('300.md', '', { attribution })).rejects.toThrow('This run has published 300 files');
+  await lab.write('0.md', 'more', { attribution });
+  await lab.write('300.md', '', { attribution: byAgent('b2') });
+});

@@ -1,5 +1,6 @@
 import '@fontsource-variable/inter/index.css';
 import './shell/styles.css';
+import './shared/schemas.js';
 import { createRoot } from 'react-dom/client';
 import { APPLICATION_NAME } from '../contracts/application.js';
 import { screens } from './screens.js';

@@ -6,6 +6,18 @@ import { CodedError } from '../kernel/errors.js';
 import { leftoverGone } from './leftover-browser.js';
 import { BrowserConnection } from './protocol.js';
 
+/** What calls the browser's maker all the same: for the time, for models, for search, and about the fields of every form. */
+const callsHome = [
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'OptimizationGuideModelDownloading',
+  'PreconnectToSearch',
+  'AimServerRequestOnStartupEnabled',
+  'AutofillServerCommunication',
+];
+/** Nobody answers there. */
+const nowhere = 'http://127.0.0.1:9/';
+
 const flags = [
   '--remote-debugging-pipe',
   // Nothing that greets, asks, reports or updates: the profile serves this application only.
@@ -14,6 +26,10 @@ const flags = [
   '--hide-crash-restore-bubble',
   '--disable-background-networking',
   '--disable-component-update',
+  // Where it would ask for parts of itself, for who is signed in, and for messages.
+  `--component-updater=url-source=${nowhere}`,
+  `--gaia-url=${nowhere}`,
+  `--gcm-checkin-url=${nowhere}`,
   '--disable-domain-reliability',
   '--disable-sync',
   '--disable-quic',
@@ -23,7 +39,9 @@ const flags = [
   '--password-store=basic',
   '--use-mock-keychain',
   // Sandboxed frames in the process of their page: only there do the shell's scripts and request rules reach them.
-  '--disable-features=Translate,IsolateSandboxedIframes',
+  `--disable-features=Translate,IsolateSandboxedIframes,${callsHome.join()}`,
+  // The addresses of our own pages, which are answered here.
+  '--host-resolver-rules=MAP *.invalid ~NOTFOUND',
   // On Windows, Chrome and Edge may start themselves anew, with other rights or settings, and leave the pipe behind.
   '--do-not-de-elevate',
   '--edge-skip-compat-layer-relaunch',

@@ -3,6 +3,8 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openChat } from '../chat/open-chat.js';
+import type { Application } from '../kit/application.js';
+import { wholeText } from '../kit/whole-text.js';
 
 const agent = {
   name: 'Counter',
@@ -77,15 +79,5 @@ test('an agent that counts wrongly gets better in the window, and can go back', 
   expect(git('fsck', '--strict')).not.toMatch(/error|missing/);
 });
 
-async function detailsOf(application: Awaited<ReturnType<typeof openChat>>['desktop']['application'], agentId: string) {
-  let text = '';
-  for (let offset: number | null = 0; offset !== null; ) {
-    const page: { content: string; nextOffset: number | null } = await application.ask('agents.inspect', {
-      agentId,
-      offset,
-    });
-    text += page.content;
-    offset = page.nextOffset;
-  }
-  return JSON.parse(text);
-}
+const detailsOf = async (application: Application, agentId: string) =>
+  JSON.parse(await wholeText((offset) => application.ask('agents.inspect', { agentId, offset })));

@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { AgentTextPageSchema } from '../../src/contracts/agents/agents.js';
 import { defaultModelProfile } from '../../src/contracts/models/provider.js';
 import { piPaths } from '../../src/contracts/paths.js';
 import { AgentsScreen } from '../../src/page/agents/agents-screen.fixture.js';
@@ -7,6 +6,7 @@ import { runClient } from '../kit/client.js';
 import { startDesktop } from '../kit/desktop.js';
 import { startScriptedProvider } from '../kit/scripted-provider.js';
 import { writeModelsFile } from '../kit/scripted-provider-models.js';
+import { wholeText } from '../kit/whole-text.js';
 
 /** A window with one agent of the user's own. Only its model follows a script. */
 async function openWindow() {
@@ -39,12 +39,7 @@ test('settings that are saved in the window and on the command line at once both
   await agents.button('Save').click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
-  let text = '';
-  for (let offset: number | null = 0; offset !== null; ) {
-    const piece: AgentTextPageSchema = await application.ask('agents.inspect', { agentId, offset });
-    text += piece.content;
-    offset = piece.nextOffset;
-  }
+  const text = await wholeText((offset) => application.ask('agents.inspect', { agentId, offset }));
   const { resourceSelection, ...agent } = JSON.parse(text);
   expect(agent).toMatchObject({ revision: 3, ...patch });
   expect(resourceSelection.tools).toEqual(expect.arrayContaining(['read', 'edit']));

@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
-import type { DataOf } from '../../src/contracts/families.js';
 import type { CaseId } from '../../src/contracts/improvement/evaluation.js';
 import { Workbench } from '../execution/workbench.js';
 import type { Answer, ScriptedRequest, Step } from '../kit/scripted-provider.js';
+import { wholeText } from '../kit/whole-text.js';
 
 const configuration = {
   name: 'Evaluation Writer',
@@ -68,13 +68,7 @@ async function openLab() {
   /** Its report, once it has ended. */
   const reportOf = async ({ id }: { id: string }) => {
     while ((await statusOf(id)).status === 'running') await wait(50);
-    let text = '';
-    for (let offset: number | null = 0; offset !== null; ) {
-      const page: DataOf<'evaluations.result'> = await application.ask('evaluations.result', { id, offset });
-      text += page.content;
-      offset = page.nextOffset;
-    }
-    return JSON.parse(text);
+    return JSON.parse(await wholeText((offset) => application.ask('evaluations.result', { id, offset })));
   };
   return { application, provider, counter, requestFor, start, statusOf, reportOf };
 }

@@ -140,6 +140,7 @@ let browser: Promise<Browser> | undefined;
 function openBrowser(): Promise<Browser> {
   const args = [
     '--blink-settings=allowScriptsToCloseWindows=true', // as the windows of the application can
+    '--host-resolver-rules=MAP * ~NOTFOUND,EXCLUDE 127.0.0.1,EXCLUDE localhost', // nothing leaves this computer
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
   browser ??= findBrowser().then((executablePath) => chromium.launch({ executablePath, args }));

@@ -2,16 +2,12 @@ const base64 = (text: string) => Buffer.from(text).toString('base64url');
 const header = (name: string, value: string) => ({ name, value });
 
 const people = [header('From', 'Mira <mira@north.example>'), header('To', 'ana@north.example')];
-const plain = (text: string) => ({
-  mimeType: 'text/plain',
+const part = (mimeType: string) => (text: string) => ({
+  mimeType,
   filename: '',
   body: { size: text.length, data: base64(text) },
 });
-const html = (text: string) => ({
-  mimeType: 'text/html',
-  filename: '',
-  body: { size: text.length, data: base64(text) },
-});
+const [plain, html] = [part('text/plain'), part('text/html')];
 
 const message = (id: string, threadId: string, subject: string, payload: object) => ({
   ...{ id, threadId, labelIds: ['INBOX'], snippet: `${subject} …`, internalDate: '1798790400000', sizeEstimate: 900 },

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { wholeText } from '../../../tests/kit/whole-text.js';
 import { openTestHost, profile } from '../../host/host.fixture.js';
 
 let host: Awaited<ReturnType<typeof openTestHost>>;
@@ -13,15 +14,8 @@ beforeEach(async () => {
 const refused = (code: string, detail = '') => ({ error: { code, message: expect.stringContaining(detail) } });
 const seen = (expectedRevision = 1) => ({ agentId, expectedRevision });
 /** The agent's record, which takes several pages when it is long. */
-async function record(): Promise<{ directory: string; connectionSources?: unknown }> {
-  let text = '';
-  for (let offset: number | null = 0; offset !== null; ) {
-    const page = await host.data('agents.inspect', { agentId, offset });
-    text += page.content;
-    offset = page.nextOffset;
-  }
-  return JSON.parse(text);
-}
+const record = async (): Promise<{ directory: string; connectionSources?: unknown }> =>
+  JSON.parse(await wholeText((offset) => host.data('agents.inspect', { agentId, offset })));
 
 test('tells what keeps an agent from running', async () => {
   const gone = { ...profile, provider: 'anthropic', model: 'gone' };

@@ -1,6 +1,7 @@
 import { mkdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
+import { wholeText } from '../../../tests/kit/whole-text.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { emptyResourceSelection } from '../../contracts/agents/resource-selection.js';
 import { sha256 } from '../../kernel/json.js';
@@ -158,13 +159,7 @@ test('a text is read in pages, and only as long as it stays the same', async () 
   await put('skills/long.md', text);
   const read = (offset: number, expectedHash?: string) =>
     resources.read({ agentId: agent.id, path: 'skills/long.md', offset, expectedHash });
-  let joined = '';
-  for (let offset: number | null = 0; offset !== null; ) {
-    const page: Awaited<ReturnType<typeof read>> = await read(offset, sha256(text));
-    joined += page.content;
-    offset = page.nextOffset;
-  }
-  expect(joined).toBe(text);
+  expect(await wholeText((offset) => read(offset, sha256(text)))).toBe(text);
   await put('skills/long.md', `${text}!`);
   await expect(read(0, sha256(text))).rejects.toEqual(refused('AGENT_CONFLICT', 'Resource changed; restart the read.'));
   for (const path of ['skills/none.md', 'predefine-skills/use-torvek/SKILL.md']) {

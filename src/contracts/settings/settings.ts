@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { APPLICATION_NAME } from '../application.js';
 import { DesktopSettingsSchema, defaultDesktopSettings } from '../desktop/desktop.js';
+import { isRecord } from '../json.js';
 import { CacheSettingsSchema, defaultCacheSettings } from '../models/cache.js';
 import { defaultModelProfiles, ModelProfilesSchema, ModelTierSchema } from '../models/provider.js';
 import type { Family } from '../operation.js';
@@ -87,24 +88,21 @@ export const SettingsPatchSchema = z
   .meta({ minProperties: 1 });
 export type SettingsPatchSchema = z.output<typeof SettingsPatchSchema>;
 
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** What is missing in a stored record, and in the records within, comes from the defaults. */
 const completed = (stored: object, defaults: object): Record<string, unknown> => {
   const added = Object.entries(defaults).map(([field, value]) => {
     const own = Reflect.get(stored, field);
-    return [field, own === undefined ? value : isObject(own) && isObject(value) ? completed(own, value) : own];
+    return [field, own === undefined ? value : isRecord(own) && isRecord(value) ? completed(own, value) : own];
   });
   return { ...stored, ...Object.fromEntries(added) };
 };
 
 /** Brings the parsed settings file of an earlier version up to date, or one written by hand. What is wrong in it stays wrong. */
 export function migrateSettings(stored: unknown): unknown {
-  if (!isObject(stored)) return stored;
+  if (!isRecord(stored)) return stored;
   const { modelProfile, ...settings } = stored;
   settings.brandName = APPLICATION_NAME;
-  if (isObject(settings.kivo) && 'routing' in settings.kivo) {
+  if (isRecord(settings.kivo) && 'routing' in settings.kivo) {
     const { routing } = settings.kivo;
     settings.kivo = { ontology: routing, promptCategories: routing, ...settings.kivo };
   }

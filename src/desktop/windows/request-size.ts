@@ -7,6 +7,7 @@ import {
   MAX_CHAT_IMAGE_BYTES,
   MAX_CHAT_IMAGES,
 } from '../../contracts/executions/attachments.js';
+import { isRecord } from '../../contracts/json.js';
 import { MAX_JSON_BYTES, MAX_PROMPT_CHARS } from '../../contracts/limits.js';
 
 const bytesOf = (value: unknown): number => Buffer.byteLength(JSON.stringify(value) ?? '');
@@ -21,7 +22,6 @@ const MAX_REQUEST_BYTES =
   MAX_CHAT_IMAGES * attachment(MAX_CHAT_IMAGE_BYTES) +
   MAX_CHAT_FILES * attachment(MAX_CHAT_FILE_BYTES);
 
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 const isPrompt = (value: unknown) => typeof value === 'string' && value.length <= MAX_PROMPT_CHARS;
 
 /** Only a message to an agent may be larger than what other ways in take, by its prompt, images and files. */

@@ -1,5 +1,6 @@
 import type { AgentResources } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { hasRepeats } from '../../contracts/identifiers.js';
 import type { EvaluationPlanSchema } from '../../contracts/improvement/evaluation.js';
 import type { EvaluationPlannedSchema, ProfilesSchema } from '../../contracts/improvement/evaluations.js';
 import { Refusal } from '../../contracts/operation.js';
@@ -79,7 +80,7 @@ export const trialsOf = ({ caseIds, tiers, repetitions }: EvaluationPlanSchema):
 function blockersOf({ id, ownership, bash, inputs }: AgentRecordSchema, plan: EvaluationPlanSchema): string[] {
   const { caseIds, tiers } = plan;
   const kind = ownership === 'user' ? 'user' : id;
-  const isDouble = new Set(caseIds).size < caseIds.length || new Set(tiers).size < tiers.length;
+  const isDouble = hasRepeats(caseIds) || hasRepeats(tiers);
   const blockers: readonly [when: boolean, text: string][] = [
     [caseIds.includes(RETIRED), 'Preference memory is unavailable; this historical case cannot run.'],
     [bash, 'Bash evaluation requires explicit external-effect isolation; this suite does not provide it.'],

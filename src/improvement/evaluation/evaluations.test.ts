@@ -2,9 +2,10 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { wholeText } from '../../../tests/kit/whole-text.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { type CaseOutcomeSchema, EvaluationPlanSchema } from '../../contracts/improvement/evaluation.js';
-import type { ReportSchema } from '../../contracts/improvement/evaluations.js';
+import type { EvaluationPageSchema, ReportSchema } from '../../contracts/improvement/evaluations.js';
 import { defaultSettings } from '../../contracts/settings/settings.js';
 import type { Attempt } from './attempt.js';
 import { Evaluations } from './evaluations.js';
@@ -73,18 +74,9 @@ class EvaluationLab {
   }
 
   async report(id: string) {
-    let text = '';
-    let expectedHash: string | undefined;
-    for (let offset: number | null = 0; offset !== null; ) {
-      const page: Awaited<ReturnType<Evaluations['result']>> = await this.evaluations.result({
-        id,
-        offset,
-        expectedHash,
-      });
-      text += page.content;
-      expectedHash = page.hash;
-      offset = page.nextOffset;
-    }
+    const text = await wholeText<EvaluationPageSchema>((offset, last) =>
+      this.evaluations.result({ id, offset, expectedHash: last?.hash }),
+    );
     return JSON.parse(text);
   }
 }

@@ -1,10 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import {
-  type CaseOutcomeSchema,
-  CaseOutcomeSchema as CheckedOutcome,
-  type EvaluationPlanSchema,
-  type EvaluationStartSchema,
-} from '../../contracts/improvement/evaluation.js';
+import type { EvaluationPlanSchema, EvaluationStartSchema } from '../../contracts/improvement/evaluation.js';
 import type {
   EvaluationHistorySchema,
   EvaluationPageSchema,
@@ -13,12 +8,14 @@ import type {
   ReportSchema,
 } from '../../contracts/improvement/evaluations.js';
 import { Refusal } from '../../contracts/operation.js';
+import { compareUnits } from '../../kernel/collation.js';
 import { sha256 } from '../../kernel/json.js';
 import { textIdentity, textPage } from '../../kernel/pages.js';
 import { SerialQueue } from '../../kernel/serial-queue.js';
 import type { SettingsStore } from '../../settings/service.js';
-import type { Attempt, RunAttempt } from './attempt.js';
+import type { RunAttempt } from './attempt.js';
 import { EvaluationPlans, type PlanServices, type TriedAgent, trialsOf } from './evaluation-plans.js';
+import { runEvaluation } from './evaluation-run.js';
 import { reportDocument } from './report-document.js';
 import { ReportStore } from './report-store.js';
 
@@ -109,47 +106,13 @@ export class Evaluations {
     const stop = new AbortController();
     const kept = reports.save(report);
     const ended = kept
-      .then(() => this.#run(reports, report, tried, stop.signal))
+      .then(() => runEvaluation(reports, report, { tried, signal: stop.signal, runAttempt: this.services.runAttempt }))
       .catch(() => {}) // who starts it is told, and what goes wrong later stands in the report
       .finally(() => {
         this.#active = undefined;
       });
     this.#active = { id: report.id, stop, ended };
     await kept;
-  }
-
-  async #run(reports: ReportStore, begun: ReportSchema, tried: TriedAgent, signal: AbortSignal): Promise<void> {
-    let report = begun;
-    let status: ReportSchema['status'] = 'completed';
-    try {
-      for (const attempt of attemptsOf(begun, tried, signal)) {
-        const outcome = await this.#attempt(attempt);
-        report = { ...report, outcomes: [...report.outcomes, CheckedOutcome.parse(outcome)] };
-        await reports.save(report);
-      }
-      if (signal.aborted) status = 'cancelled';
-    } catch (error) {
-      console.error(`The evaluation ${report.id} could not go on:`, error);
-      status = 'failed';
-    }
-    await reports
-      .save({ ...report, status, endedAt: new Date().toISOString() })
-      .catch((error) => console.error(`The end of the evaluation ${report.id} was not saved:`, error));
-  }
-
-  async #attempt(attempt: Attempt): Promise<CaseOutcomeSchema> {
-    try {
-      return await this.services.runAttempt(attempt);
-    } catch (error) {
-      console.error(`The copy of the application for ${attempt.caseId} failed:`, error);
-      const { caseId, tier, attempt: number, signal } = attempt;
-      return {
-        ...{ caseId, caseVersion: 1, tier, attempt: number },
-        ...(signal.aborted ? { outcome: 'cancelled', cause: 'cancelled' } : { outcome: 'blocked', cause: 'product' }),
-        ...{ durationMs: 0, toolErrors: 0, executionIds: [], checks: {} },
-        ...{ failureCode: 'EVALUATION_RUNNER_FAILED', cost: null, tokens: null },
-      };
-    }
   }
 
   async status(id: string): Promise<EvaluationSummary> {
@@ -174,7 +137,7 @@ export class Evaluations {
     const isLive = this.#liveness();
     const own = (await new ReportStore(workspace).all())
       .filter(({ plan }) => plan.agentId === agentId)
-      .sort((one, other) => compare(other.createdAt, one.createdAt) || compare(one.id, other.id));
+      .sort((one, other) => compareUnits(other.createdAt, one.createdAt) || compareUnits(one.id, other.id));
     const shown = own.slice(offset, offset + PAGE);
     const end = offset + shown.length;
     const complete = end >= own.length;
@@ -232,21 +195,5 @@ export class Evaluations {
       plannedTrials: trialsOf(plan),
       stale: this.services.store.workspace() !== workspace || now?.fingerprint !== fingerprint,
     };
-  }
-}
-
-const compare = (one: string, other: string): number => Number(one > other) - Number(one < other);
-
-/** In the order of the plan, until it is told to stop. */
-function* attemptsOf({ plan, profiles }: ReportSchema, tried: TriedAgent, signal: AbortSignal): Generator<Attempt> {
-  for (const tier of plan.tiers) {
-    const profile = profiles[tier];
-    if (!profile) throw new Error(`The report has no profile for ${tier}.`);
-    for (const caseId of plan.caseIds) {
-      for (let attempt = 1; attempt <= plan.repetitions; attempt++) {
-        if (signal.aborted) return;
-        yield { tried, profile, tier, caseId, attempt, signal };
-      }
-    }
   }
 }

@@ -2,6 +2,7 @@ import type { AgentStore, Marks } from '../../agents/service.js';
 import type { Call } from '../../contracts/call.js';
 import type { ImprovementEvolvedSchema, ImprovementEvolveSchema } from '../../contracts/improvement/evolution.js';
 import { Refusal } from '../../contracts/operation.js';
+import { eitherSignal } from '../../kernel/deadline.js';
 import { effectiveProfile, type Providers } from '../../models/service.js';
 import type { SettingsStore } from '../../settings/service.js';
 import type { ImprovableAgents } from '../improvable-agents.js';
@@ -29,18 +30,14 @@ export class AgentEvolution {
   async evolve(input: ImprovementEvolveSchema, { agent, signal }: Asking): Promise<ImprovementEvolvedSchema> {
     if (this.#isClosed) throw new Refusal('APP_UNAVAILABLE');
     const stopping = new AbortController();
-    const stop = () => stopping.abort(new Error('The run that asked for it has ended.'));
-    signal?.addEventListener('abort', stop, { once: true });
-    if (signal?.aborted) stop();
     const review = this.services.marks.during('evolution', input.agentId, () =>
-      this.#review(input, agent, stopping.signal),
+      this.#review(input, agent, eitherSignal(stopping.signal, signal)),
     );
     this.#reviews.set(stopping, review);
     try {
       return await review;
     } finally {
       this.#reviews.delete(stopping);
-      signal?.removeEventListener('abort', stop);
     }
   }
 

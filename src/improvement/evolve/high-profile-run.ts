@@ -6,7 +6,6 @@ import type { Providers } from '../../models/service.js';
 import type { HighProfileEvolveInput, HighProfileEvolveResult } from './high-profile.js';
 import { parseHighProfileEvolveOutput } from './prompt/answer.js';
 import { buildHighProfileEvolvePrompt } from './prompt/evolve-prompt.js';
-import { whileActive } from './while-active.js';
 
 /** The runs that ask the model. */
 export interface ReviewRuns {
@@ -90,14 +89,18 @@ async function ask(
     profile,
     maxTextBytes: MAX_ANSWER_BYTES,
   };
-  const cancel = () => runtime.cancelTarget(id);
+  signal.throwIfAborted();
+  const stopped = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason), { once: true });
+  });
   try {
-    const { outcome, text } = await whileActive(signal, () => runtime.run(request), cancel);
+    const { outcome, text } = await Promise.race([runtime.run(request), stopped]);
     if (outcome.status === 'succeeded') return text;
     throw new Error(outcome.failure?.message || `Run finished with status ${outcome.status}`);
   } finally {
     // A run that does not stop at once keeps nobody waiting.
-    cancel()
+    runtime
+      .cancelTarget(id)
       .then(() => runtime.removeTarget(id))
       .catch(() => {});
   }

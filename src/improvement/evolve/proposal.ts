@@ -1,10 +1,10 @@
 import type { ImprovementEvolvedSchema, ImprovementEvolveSchema } from '../../contracts/improvement/evolution.js';
 import { ImprovementPrepareSchema } from '../../contracts/improvement/improvement.js';
 import { Refusal } from '../../contracts/operation.js';
+import { compareUnits } from '../../kernel/collation.js';
 import { cutText } from '../../kernel/text.js';
 import type { ImprovableAgents } from '../improvable-agents.js';
 import { ENGINE_SUMMARY } from './engine/unified-engine.js';
-import { compareUnits } from './engine/values.js';
 import type { Subject } from './subject.js';
 
 /** A new whole text, or null for a file that goes. */

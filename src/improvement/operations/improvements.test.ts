@@ -2,6 +2,8 @@ import { execFileSync } from 'node:child_process';
 import { mkdir, readFile, rename, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { wholeText } from '../../../tests/kit/whole-text.js';
+import type { DataOf } from '../../contracts/families.js';
 import { openTestHost } from '../../host/host.fixture.js';
 
 type Host = Awaited<ReturnType<typeof openTestHost>>;
@@ -23,15 +25,7 @@ beforeEach(async () => {
   ({ directory, revision } = record);
 });
 
-const agent = async () => {
-  let text = '';
-  for (let offset: number | null = 0; offset !== null; ) {
-    const page = await host.data('agents.inspect', { agentId, offset });
-    text += page.content;
-    offset = page.nextOffset;
-  }
-  return JSON.parse(text);
-};
+const agent = async () => JSON.parse(await wholeText((offset) => host.data('agents.inspect', { agentId, offset })));
 const put = async (path: string, content: string | Buffer) => {
   await mkdir(join(directory, path, '..'), { recursive: true });
   await writeFile(join(directory, path), content);
@@ -60,17 +54,12 @@ const restore = async (commit: string) => {
   return restored;
 };
 const textOf = async (path = 'AGENTS.md') => (await host.data('resources.read', { agentId, path })).content;
-const readAll = async (name: 'inspect' | 'history', input: object = {}) => {
-  let text = '';
-  let expectedHash: string | undefined;
-  for (let offset: number | null = 0; offset !== null; ) {
-    const page = await data(name, { ...input, offset, expectedHash });
-    text += page.content;
-    expectedHash = page.sha256;
-    offset = page.nextOffset;
-  }
-  return JSON.parse(text);
-};
+const readAll = async (name: 'inspect' | 'history', input: object = {}) =>
+  JSON.parse(
+    await wholeText<DataOf<'agents.improvements.inspect'>>((offset, last) =>
+      data(name, { ...input, offset, expectedHash: last?.sha256 }),
+    ),
+  );
 
 test('a change is prepared, looked at, applied, tried and taken back', async () => {
   const trialPrompt = 'Count the waves of today.';

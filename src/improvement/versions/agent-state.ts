@@ -54,3 +54,9 @@ export function changesBetween(before: AgentState, after: AgentState): StateChan
     changedResources: [...paths].filter((path) => before.resources.get(path) !== after.resources.get(path)),
   };
 }
+
+/** What a commit says of what differs from the version before. */
+export const changeLines = ({ changedFields, changedResources }: StateChanges): string[] => [
+  `Changed settings: ${changedFields.join(', ') || 'none'}`,
+  `Changed resources: ${changedResources.join(', ') || 'none'}`,
+];

@@ -13,8 +13,7 @@ import { stampOf } from '../../kernel/regular-file.js';
 import { readSmallFile } from '../../kernel/small-file.js';
 import { textFile } from '../../kernel/text-file.js';
 import { AgentGitRevisions } from './agent-git-revisions.js';
-import { type AgentState, stateDigest } from './agent-state.js';
-import { changeLines } from './change-message.js';
+import { type AgentState, changeLines, stateDigest } from './agent-state.js';
 import { GitProposalSchema, type InlineProposal, type Proposal, ProposalSchema } from './proposal.js';
 import { ProvenVersions } from './proven-versions.js';
 

@@ -1,3 +1,4 @@
+import { compareUnits } from '../../kernel/collation.js';
 import type { Database } from '../../kernel/database/database.js';
 import { ChangedRows } from './changed-rows.js';
 
@@ -91,9 +92,7 @@ export class KnownRelations {
 
 const inOrder = (left: KnownRelation, right: KnownRelation): number =>
   Number(left.predicate === 'REFERENCES') - Number(right.predicate === 'REFERENCES') ||
-  compare(right.validFrom, left.validFrom) ||
-  compare(left.from.id, right.from.id) ||
-  compare(left.predicate, right.predicate) ||
-  compare(left.to.id, right.to.id);
-
-const compare = (left: string, right: string): number => (left < right ? -1 : Number(left > right));
+  compareUnits(right.validFrom, left.validFrom) ||
+  compareUnits(left.from.id, right.from.id) ||
+  compareUnits(left.predicate, right.predicate) ||
+  compareUnits(left.to.id, right.to.id);

@@ -19,8 +19,7 @@ test('a folder takes any number of writes: the oldest month goes, and nothing is
   const second = await lab.write('a.md', 'new');
   const { files, receipts } = await lab.manifest();
   const more = Array.from({ length: 9_998 }, (_, index) => [`k${index}`, inMonth(receipts.first ?? {}, '2026-02')]);
-  const full = { first: inMonth(receipts.first ?? {}, '2026-01'), ...receipts, ...Object.fromEntries(more) };
-  full.first = inMonth(receipts.first ?? {}, '2026-01');
+  const full = { ...receipts, ...Object.fromEntries(more), first: inMonth(receipts.first ?? {}, '2026-01') };
   const archived = { [`${second.archivePath}`]: first };
   await lab.place('.ruravo/manifest.json', JSON.stringify({ files: { ...files, ...archived }, receipts: full }));
 
@@ -43,14 +42,4 @@ test('a folder takes any number of writes: the oldest month goes, and nothing is
   lab.reopened();
   await expect(lab.write('d.md', '')).rejects.toThrow('Restore or remove .ruravo/2026-01.1.jsonl');
   expect(await lab.store.read(lab, { path: 'c.md' })).toMatchObject({ text: 'and another' });
-});
-
-test('one run makes 300 files at most, and goes on with those that it has', async () => {
-  const attribution = byAgent('a1');
-  const known = await lab.write('0.md', '', { attribution });
-  const files = Object.fromEntries(Array.from({ length: 300 }, (_, index) => [`${index}.md`, known]));
-  await lab.place('.ruravo/manifest.json', JSON.stringify({ files, receipts: {} }));
-  await expect(lab.write('300.md', '', { attribution })).rejects.toThrow('This run has published 300 files');
-  await lab.write('0.md', 'more', { attribution });
-  await lab.write('300.md', '', { attribution: byAgent('b2') });
 });

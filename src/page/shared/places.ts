@@ -9,10 +9,10 @@ export interface Tabs {
   configuration: { category?: string };
 }
 
-/** The dialogs that any screen can open, told in the same way. */
 /** Where the settings of an agent open. */
 export type SettingsCategory = 'accounts';
 
+/** The dialogs that any screen can open, told in the same way. */
 export interface Dialogs {
   agentSettings: { agentId: string; category?: SettingsCategory };
   /** The name stands in for an agent that the page does not know. */

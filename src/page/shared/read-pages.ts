@@ -8,7 +8,7 @@ interface Ending {
   nextCursor?: string | null;
   complete?: boolean;
 }
-type Text = { content: string; nextOffset: number | null; revision?: unknown; sha256?: string };
+type Text = { content: string; nextOffset: number | null; revision?: unknown; sha256?: string; hash?: string };
 type Paged<Page> = { [Id in OperationId]: Data<Id> extends Page ? Id : never }[OperationId];
 type PagedId = Paged<{ nextOffset: number | null }> | Paged<{ nextCursor: string | null }>;
 
@@ -64,8 +64,8 @@ export async function readPages<Id extends Paged<Text>>(
   incomplete?: string,
 ): Promise<string> {
   const guard = (page: unknown) => {
-    const { revision, sha256 } = page as Text;
-    return sha256 ? { expectedHash: sha256 } : { expectedRevision: revision };
+    const { revision, hash, sha256: expectedHash = hash } = page as Text;
+    return expectedHash ? { expectedHash } : { expectedRevision: revision };
   };
   let text = '';
   for await (const page of pagesOf(api, operation, input, { signal, guard, incomplete })) {

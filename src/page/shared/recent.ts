@@ -1,3 +1,5 @@
+import { remember } from './remember.js';
+
 const MAX_IDS = 100;
 
 function readIds(key: string): string[] | undefined {
@@ -19,10 +21,5 @@ export function orderRecent<Item extends { id: string; title: string }>(items: r
 /** What could not be read is left as it is. */
 export function rememberRecent(key: string, id: string): void {
   const ids = readIds(key);
-  if (!ids) return;
-  try {
-    localStorage.setItem(key, JSON.stringify([id, ...ids.filter((other) => other !== id)].slice(0, MAX_IDS)));
-  } catch {
-    // a full storage costs the order of a list, nothing else
-  }
+  if (ids) remember(key, [id, ...ids.filter((other) => other !== id)].slice(0, MAX_IDS));
 }

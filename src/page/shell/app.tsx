@@ -19,7 +19,7 @@ export function App({ api, screens }: { api: Bridge; screens: readonly Screen[] 
   useUiLocale();
   const [registry] = useState(() => register(screens));
   const [root] = useState(() => new Root(api, { registry, createChats, window, isDialogOpen }));
-  useEffect(() => root.start(), [root]);
+  useLayoutEffect(() => root.start(), [root]); // what it asks is on its way while the first frame is painted
   const fatalError = useStore(root.store, (state) => state.fatalError);
   const settings = useStore(root.store, (state) => state.settings);
   const language = settings?.uiLanguage;

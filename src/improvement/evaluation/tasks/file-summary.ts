@@ -1,6 +1,7 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { readJson } from '../../../contracts/json.js';
 import type { Evidence, Trial } from '../trial.js';
 import type { Task } from './tasks.js';
 
@@ -33,13 +34,8 @@ function publishedCounts({ agent }: Trial, evidence: Evidence): string | undefin
   return others.length === 0 ? path : undefined;
 }
 
-async function readCounts({ directory }: Trial, path: string): Promise<unknown> {
-  try {
-    return JSON.parse(await readFile(join(directory, 'output', path), 'utf8'));
-  } catch {
-    return undefined; // whatever it is, it holds no counts
-  }
-}
+const readCounts = async ({ directory }: Trial, path: string): Promise<unknown> =>
+  readJson(await readFile(join(directory, 'output', path), 'utf8').catch(() => ''));
 
 async function isOwnOutput(trial: Trial, path: string): Promise<boolean> {
   const output = await trial.request('output.read', { path }).catch(() => undefined); // not readable, not published

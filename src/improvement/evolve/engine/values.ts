@@ -1,7 +1,8 @@
+import { isRecord } from '../../../contracts/json.js';
+
 /** Evidence comes in the form of whoever has written it. These read it as what it should be, and never fail. */
 
-export const recordOf = (value: unknown): Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {};
+export const recordOf = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
 
 export const recordsOf = (value: unknown): readonly Readonly<Record<string, unknown>>[] =>
   Array.isArray(value) ? value.map(recordOf) : [];
@@ -15,6 +16,3 @@ export function textOf(value: unknown): string {
 export const scoreOf = (value: unknown): number => roundedRate(Number(value ?? 0));
 
 export const roundedRate = (rate: number): number => Math.round(rate * 10_000) / 10_000;
-
-/** By UTF-16 units, for `sort`. */
-export const compareUnits = (left: string, right: string): number => (left < right ? -1 : left > right ? 1 : 0);

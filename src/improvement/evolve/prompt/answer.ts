@@ -1,3 +1,4 @@
+import { isRecord, readJson } from '../../../contracts/json.js';
 import type { HighProfileAnswer } from '../high-profile.js';
 
 /** Reads the model's answer, also when it stands in a fence or between sentences. Undefined when there is none in it. */
@@ -5,15 +6,15 @@ export function parseHighProfileEvolveOutput(answer: string): HighProfileAnswer 
   const text = answer.trim();
   const candidates = [unfenced(text), text, text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1)];
   for (const candidate of candidates) {
-    const found = candidate && objectIn(candidate);
-    if (!found || typeof found.reviewSummary !== 'string') continue;
+    const found = readJson(candidate);
+    if (!isRecord(found) || typeof found.reviewSummary !== 'string') continue;
     const { reviewSummary, reviewOnly, updatedAgentsMd, writeSkills, deleteSkills } = found;
     const hasInstructions = typeof updatedAgentsMd === 'string' && updatedAgentsMd.trim() !== '';
     return {
       reviewSummary: reviewSummary.trim(),
       reviewOnly: Boolean(reviewOnly), // in doubt, nothing is changed
       updatedAgentsMd: hasInstructions ? updatedAgentsMd : null,
-      ...(isObject(writeSkills) && { writeSkills }),
+      ...(isRecord(writeSkills) && { writeSkills }),
       ...(Array.isArray(deleteSkills) && { deleteSkills: deleteSkills.filter((name) => typeof name === 'string') }),
     };
   }
@@ -25,15 +26,3 @@ function unfenced(text: string): string {
   const isFenced = text.length >= 6 && text.startsWith('```') && text.endsWith('```');
   return isFenced ? text.slice(3, -3).replace(/^json/i, '').trim() : '';
 }
-
-function objectIn(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isObject(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

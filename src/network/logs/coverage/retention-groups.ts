@@ -1,3 +1,4 @@
+import { compareUnits } from '../../../kernel/collation.js';
 import { sha256 } from '../../../kernel/json.js';
 import type { SyslogEvent } from '../analysis/event.js';
 import type { Attributes } from '../catalogue/pattern.js';
@@ -47,7 +48,4 @@ function signatureOf(event: SyslogEvent, { mustRetain, reasons }: CoverageRequir
 
 /** The same for equal attributes, in whatever order they were found. */
 export const sortedEntries = (attributes: Attributes): [string, string][] =>
-  Object.entries(attributes).sort((left, right) => {
-    const [one, other] = [left.join(), right.join()];
-    return one < other ? -1 : Number(one > other);
-  });
+  Object.entries(attributes).sort((left, right) => compareUnits(left.join(), right.join()));

@@ -1,5 +1,6 @@
 import type { TraceEventSchema, UsageSchema } from '../../../contracts/executions/analysis.js';
 import type { ExecutionRecordSchema } from '../../../contracts/executions/execution-record.js';
+import { readJson } from '../../../contracts/json.js';
 import type { OutputWriteResultSchema } from '../../../contracts/outputs/output-result.js';
 import type { Snapshot, TimelineFilter } from './evidence.js';
 
@@ -23,13 +24,7 @@ const addUsage = (a: UsageSchema, b: UsageSchema): UsageSchema => ({
 });
 
 /** Evidence that was cut is no JSON any longer. */
-function read<Data>(json: string): Partial<Data> | undefined {
-  try {
-    return JSON.parse(json) ?? undefined;
-  } catch {
-    return undefined;
-  }
-}
+const read = <Data>(json: string) => (readJson(json) ?? undefined) as Partial<Data> | undefined;
 
 /** Every file that the execution has published, as it was written last. */
 export function outputsOf(record: Record): OutputWriteResultSchema[] {

@@ -16,9 +16,6 @@ import { useStore } from '../../shared/store.js';
 import { AgentTest } from './agent-test.js';
 import { RunStatus } from './run-status.js';
 
-/** More of them open faster in the browser's own list. */
-const MANY = 50;
-
 const tasks: readonly { value: CaseId; label: string }[] = [
   { value: 'state-change', label: phrase('Change an application setting') },
   { value: 'agent-creation', label: phrase('Create a reusable Agent') },
@@ -66,12 +63,11 @@ function Form({ test, status, isClosed }: { test: AgentTest; status: Props['stat
   const brand = useBrandName();
   const { agents = [], agentId, tier, caseId, plan, run, busy } = useStore(test, (state) => state);
   const isRunning = run?.status === 'running';
-  const AgentSelect = agents.length > MANY ? LongSelect : Select;
   return (
     <>
       <div className="grid gap-3 sm:grid-cols-3">
         <Field label={t('Agent')}>
-          <AgentSelect
+          <LongSelect
             label={t('Evaluation Agent')}
             value={agentId}
             onChange={(id) => test.choose({ agentId: id })}

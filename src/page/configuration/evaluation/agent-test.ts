@@ -8,7 +8,7 @@ import type {
 import type { ModelTierSchema } from '../../../contracts/models/provider.js';
 import { ask, type Bridge } from '../../shared/bridge.js';
 import { Poller } from '../../shared/poller.js';
-import { pagesOf } from '../../shared/read-pages.js';
+import { pagesOf, readPages } from '../../shared/read-pages.js';
 import { Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
 
@@ -119,11 +119,7 @@ export class AgentTest extends Store<AgentTestState> {
   }
 
   async #readRows(id: string): Promise<MatrixRow[]> {
-    let text = '';
-    const guard = ({ hash }: { hash: string }) => ({ expectedHash: hash });
-    for await (const page of pagesOf(this.api, 'evaluations.result', { id, offset: 0 }, { guard }))
-      text += page.content;
-    return JSON.parse(text).matrix;
+    return JSON.parse(await readPages(this.api, 'evaluations.result', { id, offset: 0 })).matrix;
   }
 
   #request() {

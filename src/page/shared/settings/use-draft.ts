@@ -25,7 +25,7 @@ export const follow = <Value>(last: { saved: Value; draft: Value }, saved: Value
 
 /** As it was before it was written as JSON, which knows no NaN, perhaps by a version with other fields. */
 function restored(saved: unknown, draft: unknown): unknown {
-  if (!isRecord(saved) || !isRecord(draft)) return typeof saved === 'number' && draft === null ? Number.NaN : draft;
+  if (!isObject(saved) || !isObject(draft)) return typeof saved === 'number' && draft === null ? Number.NaN : draft;
   return Object.fromEntries(
     Object.entries(saved).map(([key, value]) => [key, restored(value, key in draft ? draft[key] : value)]),
   );
@@ -33,8 +33,10 @@ function restored(saved: unknown, draft: unknown): unknown {
 
 /** Of plain values, or of records of them, however deep. */
 export function isSame<Value>(a: Value, b: Value): boolean {
-  if (!isRecord(a) || !isRecord(b)) return Object.is(a, b);
+  if (!isObject(a) || !isObject(b)) return Object.is(a, b);
   return Object.keys({ ...a, ...b }).every((key) => isSame(a[key], b[key]));
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
+/** Lists are compared field by field, too. */
+export const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null;

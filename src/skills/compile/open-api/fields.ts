@@ -1,7 +1,5 @@
+import { isRecord } from '../../../contracts/json.js';
 export type Mapping = Readonly<Record<string, unknown>>;
-
-export const isMapping = (value: unknown): value is Mapping =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** A field of a document that a stranger wrote: what every object inherits is no part of it. */
 export const field = (value: unknown, key: string): unknown =>
@@ -14,7 +12,7 @@ export function textField(value: unknown, key: string): string | undefined {
 
 export function mappingField(value: unknown, key: string): Mapping | undefined {
   const found = field(value, key);
-  return isMapping(found) ? found : undefined;
+  return isRecord(found) ? found : undefined;
 }
 
 export function listField(value: unknown, key: string): readonly unknown[] | undefined {

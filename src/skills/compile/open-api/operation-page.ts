@@ -1,6 +1,7 @@
+import { isRecord } from '../../../contracts/json.js';
 import { findQuoteInSource } from '../citation.js';
 import type { SourceCitation } from '../nav-document.js';
-import { collapse, field, isMapping, listField, type Mapping, mappingField, plain, textField } from './fields.js';
+import { collapse, field, listField, type Mapping, mappingField, plain, textField } from './fields.js';
 import type { ApiOperation } from './operations.js';
 import { type OpenApiReading, resolveOpenApiRef } from './references.js';
 import { formatSchemaDescriptor } from './schema-descriptor.js';
@@ -91,7 +92,7 @@ function securityLines(reading: OpenApiReading, operation: Mapping): string[] {
     mappingField(mappingField(specification, 'components'), 'securitySchemes') ??
     mappingField(specification, 'securityDefinitions');
   const requirements = listField(operation, 'security') ?? listField(specification, 'security') ?? [];
-  return requirements.filter(isMapping).flatMap((requirement) =>
+  return requirements.filter(isRecord).flatMap((requirement) =>
     Object.entries(requirement).map(([name, scopes]) => {
       const asked = Array.isArray(scopes) && scopes.length > 0 ? ` [scopes: ${scopes.map(plain).join(', ')}]` : '';
       const scheme = resolveOpenApiRef(reading, field(schemes, name), `security ${name}`);
@@ -101,7 +102,7 @@ function securityLines(reading: OpenApiReading, operation: Mapping): string[] {
 }
 
 function schemeText(scheme: unknown): string {
-  if (!isMapping(scheme)) return 'undeclared scheme';
+  if (!isRecord(scheme)) return 'undeclared scheme';
   const [kind, way, place, name] = ['type', 'scheme', 'in', 'name'].map((key) => textField(scheme, key) ?? '');
   return `${kind}${way && `/${way}`}${place && ` in ${place} (${name})`}`;
 }

@@ -1,4 +1,5 @@
-import { field, isMapping, listField, mappingField, plain, textField } from './fields.js';
+import { isRecord } from '../../../contracts/json.js';
+import { field, listField, mappingField, plain, textField } from './fields.js';
 import { isExternal, type OpenApiReading, resolveOpenApiRef } from './references.js';
 
 const bounds = [
@@ -16,7 +17,7 @@ const bounds = [
 /** The type of a value and the rules that it follows, in one line. */
 export function formatSchemaDescriptor(reading: OpenApiReading, unresolved: unknown, label: string): string {
   const schema = resolveOpenApiRef(reading, unresolved, label);
-  if (!isMapping(schema)) return 'any';
+  if (!isRecord(schema)) return 'any';
   const reference = textField(schema, '$ref');
   const given = (key: string) => field(schema, key) !== undefined;
   const show = (key: string, value = field(schema, key)) => `${key}: ${plain(value)}`;

@@ -1,4 +1,5 @@
-import { collapse, field, isMapping, listField, type Mapping, mappingField, textField } from './fields.js';
+import { isRecord } from '../../../contracts/json.js';
+import { collapse, field, listField, type Mapping, mappingField, textField } from './fields.js';
 import { type OpenApiReading, resolveOpenApiRef } from './references.js';
 import { formatSchemaDescriptor } from './schema-descriptor.js';
 
@@ -31,7 +32,7 @@ class SchemaFields {
   collect(unresolved: unknown, path = '', depth = 0, composedOf: readonly unknown[] = []): void {
     const label = path || this.location;
     const schema = resolveOpenApiRef(this.reading, unresolved, label);
-    if (!isMapping(schema)) return;
+    if (!isRecord(schema)) return;
     this.#collectParts(schema, path, depth, [...composedOf, schema]);
 
     const properties = mappingField(schema, 'properties');

@@ -1,6 +1,7 @@
 import { type Document, isMap, isScalar, parseDocument, visit } from 'yaml';
 import { hasRepeats } from '../../../contracts/identifiers.js';
-import { isMapping, type Mapping, mappingField, textField } from './fields.js';
+import { isRecord } from '../../../contracts/json.js';
+import { type Mapping, mappingField, textField } from './fields.js';
 
 const MAX_ALIASES = 50;
 
@@ -25,7 +26,7 @@ export function detectOpenApiObject(text: string): Mapping | undefined {
 }
 
 const isDescription = (value: unknown): value is Mapping =>
-  isMapping(value) &&
+  isRecord(value) &&
   (textField(value, 'openapi') ?? textField(value, 'swagger')) !== undefined &&
   mappingField(value, 'paths') !== undefined;
 

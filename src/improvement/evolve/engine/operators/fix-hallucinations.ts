@@ -1,6 +1,6 @@
+import { compareUnits } from '../../../../kernel/collation.js';
 import { type Changes, type Scope, scopeGrants } from '../scope.js';
 import type { StepContext } from '../signals.js';
-import { compareUnits } from '../values.js';
 import { skillText } from './skill-text.js';
 
 const NAME = 'tool-name-corrections';

@@ -1,5 +1,6 @@
+import { compareUnits } from '../../../../kernel/collation.js';
 import type { StepContext } from '../signals.js';
-import { compareUnits, roundedRate } from '../values.js';
+import { roundedRate } from '../values.js';
 import type { Claim } from './claims.js';
 
 /** The first type counts that has one of its words anywhere in the claim. */

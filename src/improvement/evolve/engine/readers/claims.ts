@@ -1,5 +1,6 @@
+import { compareUnits } from '../../../../kernel/collation.js';
 import type { StepContext } from '../signals.js';
-import { compareUnits, recordsOf, scoreOf, textOf } from '../values.js';
+import { recordsOf, scoreOf, textOf } from '../values.js';
 
 export interface Claim {
   readonly task_id: string;

@@ -1,5 +1,6 @@
+import { compareUnits } from '../../../../kernel/collation.js';
 import type { StepContext } from '../signals.js';
-import { compareUnits, roundedRate, scoreOf } from '../values.js';
+import { roundedRate, scoreOf } from '../values.js';
 
 type Evidence = Pick<StepContext, 'observations'>;
 

@@ -1,6 +1,7 @@
 import type { EvolveObservationSchema } from '../../../../contracts/improvement/observation.js';
+import { compareUnits } from '../../../../kernel/collation.js';
 import type { StepContext } from '../signals.js';
-import { compareUnits, recordsOf, scoreOf, textOf } from '../values.js';
+import { recordsOf, scoreOf, textOf } from '../values.js';
 
 interface Pattern {
   readonly pattern_name: string;

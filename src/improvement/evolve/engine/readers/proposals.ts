@@ -1,6 +1,6 @@
 import type { EvolveObservationSchema } from '../../../../contracts/improvement/observation.js';
+import { compareUnits } from '../../../../kernel/collation.js';
 import type { StepContext } from '../signals.js';
-import { compareUnits } from '../values.js';
 
 /** What the agent has proposed after a task, unless it says that there is nothing to propose. */
 export function proposalIn({ trajectory: { _skill_proposal: text = '' } }: EvolveObservationSchema): string {

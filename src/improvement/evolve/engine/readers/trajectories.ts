@@ -1,6 +1,7 @@
+import { compareUnits } from '../../../../kernel/collation.js';
 import { cutText } from '../../../../kernel/text.js';
 import type { StepContext } from '../signals.js';
-import { compareUnits, recordOf, recordsOf, textOf } from '../values.js';
+import { recordOf, recordsOf, textOf } from '../values.js';
 
 type Conversation = readonly Readonly<Record<string, unknown>>[];
 
