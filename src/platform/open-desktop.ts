@@ -90,13 +90,11 @@ function chosenMode(display: boolean, say: DesktopOptions['say']): DesktopMode {
 function openWindows(mode: DesktopMode, { name, directory, page, bridge, host, outside }: DesktopOptions) {
   if (mode === 'off') return new NoWindows(host);
   const origin = `https://${name.toLowerCase()}.invalid`;
-  const files = new PageFiles(page);
-  void files.readAhead();
   return new BrowserWindows({
     profile: join(directory, 'browser'),
     headless: mode === 'headless',
     debugPort: Number(process.env.RURAVO_DESKTOP_DEBUG_PORT) || undefined,
-    requests: new PageRequests(origin, files, outside),
+    requests: new PageRequests(origin, new PageFiles(page), outside),
     bridge,
     host,
   });

@@ -36,27 +36,10 @@ export interface PageAnswer {
 
 /** The built files of the page, as its private origin gives them. */
 export class PageFiles {
-  /** Read before a window asks, and given once: a later window sees what a new version has written. */
-  readonly #ahead = new Map<string, Promise<Buffer | undefined>>();
-
   constructor(private readonly folder: string) {}
 
-  /** Reads the page and what it names, while its browser is still starting. */
-  async readAhead(): Promise<void> {
-    const page = (await this.#keep('/'))?.toString() ?? '';
-    const named = [...page.matchAll(/(?:src|href)="(\/assets\/[^"]+\.(?:js|css|woff2))"/g)];
-    await Promise.all(named.map(([, path = '']) => this.#keep(path)));
-  }
-
-  #keep(path: string): Promise<Buffer | undefined> {
-    const bytes = this.#read(path);
-    this.#ahead.set(path, bytes);
-    return bytes;
-  }
-
   async answer(path: string): Promise<PageAnswer> {
-    const bytes = await (this.#ahead.get(path) ?? this.#read(path));
-    this.#ahead.delete(path);
+    const bytes = await this.#read(path);
     if (!bytes) return { status: 404, headers: {}, body: Buffer.alloc(0) };
     const headers = {
       'Content-Type': types[extname(path) || '.html'] ?? 'application/octet-stream',

@@ -1,5 +1,4 @@
 import { config } from 'zod';
 
-// The page may compile no texts. The schema library would try all the same, and the browser reads the whole script again
-// to say where.
+// The page's policy lets nobody compile texts. The schema library would try at each start, and be reported for it.
 config({ jitless: true });
