@@ -53,7 +53,7 @@ class Journey {
   async insist(name: string): Promise<void> {
     this.service.isDown = true;
     await this.press(name);
-    await this.page.getByText('Out of order.').first().waitFor(patience);
+    await this.page.getByText('Out of order.').filter({ visible: true }).first().waitFor(patience);
     this.service.isDown = false;
     const button = this.page.getByRole('button', { name, exact: true });
     await expect.poll(() => button.isEnabled(), patience).toBe(true);
