@@ -51,7 +51,7 @@ export class DirectoryReader {
     const epoch = chats.contextEpoch; // tells the conversations whether they know better by then
     const isFirst = agents.length === 0;
     try {
-      const rows = await readAgentDirectory(this.api, signal, (some) => {
+      const rows = await this.#readAll(signal, (some) => {
         for (const { id, sessionId } of some) chats.reconcileSession(id, sessionId, epoch);
         if (isFirst) this.#begin(some);
       });
@@ -70,6 +70,18 @@ export class DirectoryReader {
       this.store.set({ directoryError, directoryLoading: false });
     }
     this.onRead();
+  }
+
+  /** An agent that changes meanwhile makes the read fail. That is no news for the user, unless it never ends. */
+  async #readAll(signal: AbortSignal, onRows: (rows: readonly AgentDirectoryRow[]) => void) {
+    for (let triesLeft = 4; ; triesLeft--) {
+      try {
+        return await readAgentDirectory(this.api, signal, onRows);
+      } catch (error) {
+        const hasChanged = error instanceof HostRefusal && error.failure.code === 'AGENT_CONFLICT';
+        if (!hasChanged || signal.aborted || triesLeft === 0) throw error;
+      }
+    }
   }
 
   /** A thousand agents take a second. The assistant is among the first, and a conversation can begin at once. */
