@@ -54,6 +54,20 @@ describe('start', () => {
     expect(made[0]?.reconcileSession).toHaveBeenCalledTimes(12);
   });
 
+  test('an agent that changes while all are read is no failure', async () => {
+    const host = new FakeHost();
+    const { 'agents.inspect': inspect } = host.answers;
+    const [agent] = host.agents;
+    host.answers['agents.inspect'] = (input) => {
+      if (agent && input.agentId === agent.id && agent.revision < 3) agent.revision++;
+      return inspect?.(input) ?? Promise.reject();
+    };
+    const { state, settle } = startRoot(host);
+    await settle();
+    expect(state()).toMatchObject({ directoryError: '', directoryLoading: false });
+    expect(state().agents[0]?.revision).toBe(3);
+  });
+
   test('a refused read of the agents does not hold the decision up', async () => {
     const host = new FakeHost();
     host.provider = providerStatusOf(host.settings, false);
