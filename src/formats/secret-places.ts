@@ -1,4 +1,4 @@
-/** What no agent reads in the data folder: keys, sign-ins (that of the device tool too), passwords, the window's profile. */
+/** What no agent reads in the data folder: keys, sign-ins (that of the device tool too), passwords, the window's profile, the proof of who answers. */
 export const secretPlaces = [
   'pi',
   '.env',
@@ -9,4 +9,5 @@ export const secretPlaces = [
   'skill-credentials',
   'browser',
   'vopra',
+  'endpoint-key',
 ];

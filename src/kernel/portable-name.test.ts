@@ -8,6 +8,7 @@ test.each([
   ['What is new?.md', 'Leave out "?".'],
   ['notes.', 'Leave out ".".'],
   ['a|b', 'Leave out "|".'],
+  ['a\\b.md', 'Leave out "\\\\".'],
 ])('%s is no name on every system', (name, advice) => {
   const fault = unportable(['reports', name]) ?? '';
   expect([fault.includes(`"${name}"`), fault.endsWith(advice)]).toEqual([true, true]);

@@ -2,7 +2,7 @@ import { cutText } from './text.js';
 
 /** Windows keeps these for its devices, whatever follows their first dot. */
 const device = /^(con|prn|aux|nul|com\d|lpt\d|conin\$|conout\$) *(\.|$)/i;
-const sign = /[<>:"|?*\n\r\t]|[. ]$/;
+const sign = /[<>:"|?*\\\p{Cc}]|[. ]$/u;
 
 /**
  * What is wrong with names for new files, on every system: folders travel, and on Windows such files can be neither opened

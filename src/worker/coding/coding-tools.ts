@@ -56,11 +56,14 @@ export async function codingEnvironment(
   { cwd, skillEnv }: AgentContext,
   system: NodeJS.Platform = process.platform,
 ): Promise<NodeJS.ProcessEnv> {
-  const { PATH, SSL_CERT_FILE = '', ...env } = await shellEnvironment(cwd, skillEnv);
+  const { PATH, SSL_CERT_FILE = '', ...shell } = await shellEnvironment(cwd, skillEnv);
+  const { NODE_EXTRA_CA_CERTS } = process.env; // where a company inspects secure connections
+  const env = { ...shell, ...(NODE_EXTRA_CA_CERTS && { NODE_EXTRA_CA_CERTS }) };
   if (system === 'win32') {
     // Without these, no program starts there or finds another one.
-    const { SystemRoot, ComSpec, PATHEXT } = process.env;
-    return { ...env, PATH: process.env.PATH, SystemRoot, ComSpec, PATHEXT, TEMP: env.TMPDIR, TMP: env.TMPDIR };
+    const { SystemRoot, ComSpec, PATHEXT, APPDATA } = process.env;
+    const folders = { APPDATA, TEMP: shell.TMPDIR, TMP: shell.TMPDIR };
+    return { ...env, PATH: process.env.PATH, SystemRoot, ComSpec, PATHEXT, ...folders };
   }
   return {
     ...env,
