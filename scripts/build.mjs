@@ -18,12 +18,17 @@ const targets = {
 
   programs: () =>
     replaceFolder('dist/programs', async (outdir) => {
+      const { host, worker, ...others } = programs;
+      // Those that start most often share nothing with the rest: they are read from ten files instead of sixty.
       await Promise.all([
-        buildModules('.', { ...programs, ...threads('.'), ...extensions() }, outdir),
+        buildModules('.', { host }, outdir),
+        buildModules('.', { worker }, outdir),
+        buildModules('.', { ...others, ...threads('.'), ...extensions() }, outdir),
         buildClient(join(outdir, 'client.cjs')),
       ]);
       cpSync(join(root, 'src/agents/built-in'), join(outdir, 'built-in'), { recursive: true });
       cpSync(join(root, shipped, 'package.json'), join(outdir, basename(shipped), 'package.json'));
+      rmSync(join(root, 'dist/compiled'), { recursive: true, force: true }); // what Node has kept of the last build
     }),
 
   page: async () => {
@@ -138,8 +143,9 @@ const facts = {
       const { build } = await import('esbuild');
       const { outputFiles } = await build({ ...shared, entryPoints: [path], format: 'esm', write: false });
       const module = `data:text/javascript;base64,${Buffer.from(outputFiles[0].contents).toString('base64')}`;
+      const parsed = (value) => `/* @__PURE__ */ JSON.parse(${JSON.stringify(JSON.stringify(value))})`; // read sooner than code
       const values = Object.entries(await import(module));
-      return { contents: values.map(([name, value]) => `export const ${name} = ${JSON.stringify(value)};`).join('\n') };
+      return { contents: values.map(([name, value]) => `export const ${name} = ${parsed(value)};`).join('\n') };
     }),
 };
 

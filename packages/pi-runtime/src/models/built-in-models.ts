@@ -1,9 +1,10 @@
-import { findProvider, type ModelInfo, type ModelPrice } from '@pydantic/genai-prices';
+import type { ModelPrice } from '@pydantic/genai-prices';
 import { bareId } from '../providers/bare-id.js';
 import { promptCacheOf } from '../providers/prompt-cache.js';
 import type { Model } from '../types.js';
 import { modelTraits } from './model-traits.js';
-import { CODEX, PROVIDERS, type ProviderDefinition } from './provider-list.js';
+import { type PricedModel, priceList } from './price-list.facts.js';
+import { CODEX, type ProviderDefinition } from './provider-list.js';
 
 /** Price lists name everything that was ever sold; an agent needs a model that answers in text and calls tools. */
 const OTHER_KINDS =
@@ -14,8 +15,7 @@ export const answersInText = (id: string) => !OTHER_KINDS.test(id);
 
 /** The models of one provider as the price list knows them, without network. */
 export function builtInModels(provider: ProviderDefinition): Model[] {
-  const listed = findProvider({ providerId: provider.prices })?.models ?? [];
-  return listed.flatMap((info) => {
+  return pricedModels(provider).flatMap((info) => {
     const isOffered = !info.deprecated && provider.offers.test(info.id) && answersInText(info.id);
     return isOffered ? [describeModel(provider, `${provider.idPrefix ?? ''}${info.id}`, info)] : [];
   });
@@ -40,12 +40,15 @@ export function describeModel(provider: ProviderDefinition, id: string, info = p
 /** A subscription is not paid by the token. */
 const FREE: Model['cost'] = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 };
 
-function priceEntry({ prices, idPrefix = '' }: ProviderDefinition, id: string): ModelInfo | undefined {
+const pricedModels = ({ prices }: ProviderDefinition): readonly PricedModel[] => priceList[prices] ?? [];
+
+function priceEntry(provider: ProviderDefinition, id: string): PricedModel | undefined {
+  const { idPrefix = '' } = provider;
   const name = id.startsWith(idPrefix) ? id.slice(idPrefix.length) : id;
-  return findProvider({ providerId: prices })?.models.find((info) => info.id === name);
+  return pricedModels(provider).find((info) => info.id === name);
 }
 
-function costOf(info: ModelInfo | undefined): Model['cost'] {
+function costOf(info: PricedModel | undefined): Model['cost'] {
   const prices = info ? currentPrices(info.prices) : {};
   const price = (name: string) => {
     const value = prices[`${name}_mtok`];
@@ -61,7 +64,7 @@ function costOf(info: ModelInfo | undefined): Model['cost'] {
 }
 
 /** The latest prices that are in force; cheaper hours of the day are left out. */
-function currentPrices(prices: ModelInfo['prices']): ModelPrice {
+function currentPrices(prices: PricedModel['prices']): ModelPrice {
   if (!Array.isArray(prices)) return prices;
   const today = new Date().toISOString().slice(0, 10);
   const inForce = prices.filter(
@@ -75,9 +78,9 @@ let windows: Map<string, number> | undefined;
 /** Context windows by bare id: one provider's entry often lacks what another's has for the same model. */
 function contextWindows(): Map<string, number> {
   windows ??= new Map(
-    PROVIDERS.flatMap(({ prices }) => findProvider({ providerId: prices })?.models ?? []).flatMap((info) =>
-      info.context_window ? [[bareId(info.id), info.context_window] as const] : [],
-    ),
+    Object.values(priceList)
+      .flat()
+      .flatMap((info) => (info.context_window ? [[bareId(info.id), info.context_window] as const] : [])),
   );
   return windows;
 }
