@@ -1,6 +1,7 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import { z } from 'zod';
+import { UNLOCK_FIRST } from '../contracts/desktop/page-bridge.js';
 import { Refusal } from '../contracts/operation.js';
 import { JsonStore } from '../kernel/json-store.js';
 import { SerialQueue } from '../kernel/serial-queue.js';
@@ -72,7 +73,7 @@ export class DesktopLock {
   /** Sets, replaces or, with null, removes the password. The current one counts only when there is one. */
   change(currentPassword: string, newPassword: string | null): Promise<void> {
     return this.#queue.run(async () => {
-      if (this.#locked) refuse('Unlock the application first.');
+      if (this.#locked) refuse(UNLOCK_FIRST);
       await this.#verify(currentPassword);
       const next = newPassword === null ? null : await verifierOf(newPassword);
       this.#verifier = await this.#file.update(() => next);

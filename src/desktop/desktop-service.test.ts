@@ -1,15 +1,28 @@
 import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { defaultDesktopSettings } from '../contracts/desktop/desktop.js';
-import { openTestShell } from './desktop.fixture.js';
+import { BrowserGone } from '../platform/protocol.js';
+import { FakeWindow, openTestShell } from './desktop.fixture.js';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'performance', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000);
 const desktopSettings = (changes: object) => ({ desktop: { ...defaultDesktopSettings, ...changes } });
+
+test.each([
+  ['is told why', new Error('No browser is installed.'), ['Ulmira']],
+  ['has closed it', new BrowserGone(), []],
+])('who sees no window after the start %s', async (_, failure, dialogs) => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(FakeWindow.prototype, 'show').mockRejectedValue(failure);
+  expect((await openTestShell()).desktop.opened).toEqual(dialogs);
+});
 
 test('with a password it starts locked, and unlocking brings the main window', async () => {
   const { desktop, service } = await openTestShell({ password: 'cat' });

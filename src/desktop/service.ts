@@ -8,6 +8,7 @@ import { uiLocaleOf } from '../contracts/settings/ui-locale.js';
 import { programFile } from '../kernel/program-file.js';
 import type { Desktop, PageHost } from '../platform/desktop.js';
 import { type DesktopOptions, openDesktop } from '../platform/open-desktop.js';
+import { BrowserGone } from '../platform/protocol.js';
 import type { DesktopLock } from './application-lock.js';
 import { DesktopService } from './desktop-service.js';
 import { inBackground } from './in-background.js';
@@ -79,10 +80,13 @@ export class Shell implements Face {
     const service = new DesktopService({ lock, system, windows, settings, texts, quit });
     const outputs = outputDesktop(system, paths);
     const isOff = system.mode === 'off';
-    const shown = isOff ? Promise.resolve() : service.show().finally(() => service.start()); // tray and notices can wait for the window
+    const shown = isOff ? Promise.resolve() : service.show();
     inBackground(shown);
+    if (system.mode === 'window') inBackground(shown.catch((error) => explain(error, system.dialogs)));
+    const tried = shown.catch(() => {}); // told by the line above
+    if (!isOff) inBackground(tried.then(() => service.start())); // tray and notices can wait for the window
     // A page asks once it is loaded. Who answers it knows many schemas, for which the browser need not wait.
-    const begun = Promise.race([system.windows.begun, shown.catch(() => {})]);
+    const begun = Promise.race([system.windows.begun, tried]);
     const loaded = begun.then(() => import('./windows/page-door.js'));
     const answering = loaded.then(({ PageDoor }) => {
       door = new PageDoor({ desktop: service, windows, system, paths, invoke });
@@ -112,6 +116,12 @@ export class Shell implements Face {
     this.service?.close();
     await this.system.close();
   }
+}
+
+/** Who has started the application without a terminal would wait for its window in vain. */
+async function explain(error: Error, dialogs: Desktop['dialogs']): Promise<void> {
+  const isClosed = error instanceof BrowserGone; // by the user
+  if (!isClosed) await dialogs.tell(APPLICATION_NAME, error.message);
 }
 
 const foldersOf = ({ workspaceDirectory, outputDirectory }: SettingsSchema): string =>

@@ -4,11 +4,11 @@ import { programFile } from '../kernel/program-file.js';
 
 /**
  * Asks the application that listens at one of the paths to show its window, and waits until it has answered. Gives whether
- * it is older than its programs: it goes on with what it has loaded, and may fail at the rest.
+ * it is older than its programs: it goes on with what it has loaded, and may fail at the rest. Undefined when it is ending.
  */
-export async function showRunning(paths: readonly string[]): Promise<{ isOutdated: boolean }> {
+export async function showRunning(paths: readonly string[]): Promise<{ isOutdated: boolean } | undefined> {
   for (const path of paths) if (await show(path)) return { isOutdated: await isOutdated(path) };
-  return { isOutdated: false };
+  return undefined;
 }
 
 async function isOutdated(path: string): Promise<boolean> {
@@ -19,16 +19,20 @@ async function isOutdated(path: string): Promise<boolean> {
   return !!address?.birthtimeMs && address.birthtimeMs < program.mtimeMs;
 }
 
-/** Gives whether anybody was there. */
+/** Gives whether anybody is there and stays. */
 function show(path: string): Promise<boolean> {
   return new Promise((resolve) => {
-    let isServed = false;
-    const socket = connect(path, () => {
-      isServed = true;
-    }).resume();
-    socket.on('error', () => {}); // it has just ended, which the user sees better than we could tell
-    socket.on('close', () => resolve(isServed));
-    socket.setTimeout(5_000, () => socket.destroy());
+    let reply = '';
+    const socket = connect(path).setEncoding('utf8');
+    socket.on('data', (text) => {
+      reply += text;
+    });
+    socket.on('error', () => {}); // it has just ended
+    socket.on('close', () => resolve(reply !== '' && !reply.includes('"APP_UNAVAILABLE"')));
+    socket.setTimeout(5_000, () => {
+      reply = 'none yet'; // it is starting, or busy
+      socket.destroy();
+    });
     socket.end(`${JSON.stringify({ operation: 'desktop.show' })}\n`);
   });
 }

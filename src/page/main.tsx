@@ -1,6 +1,7 @@
 import '@fontsource-variable/inter/index.css';
 import './shell/styles.css';
 import './shared/schemas.js';
+import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { APPLICATION_NAME } from '../contracts/application.js';
 import { screens } from './screens.js';
@@ -9,7 +10,7 @@ import { TooltipProvider } from './shared/kit/tooltip.js';
 import { setUiLanguage } from './shared/language/locale.js';
 import { PartsContext } from './shared/parts.js';
 import { loadEarly } from './shared/screen.js';
-import { App } from './shell/app.js';
+import { openApp } from './shell/app.js';
 import { DesktopSecurity } from './shell/desktop-security.js';
 import { LanguageSync } from './shell/language-sync.js';
 import { register } from './shell/registry.js';
@@ -26,11 +27,10 @@ const api = createBridge(globalThis.ruravo);
 const address = readAddress(location.hash);
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no element to draw into.');
-// Its texts first: a lock window never shows the other language for a moment.
-void setUiLanguage(address.language).then(() =>
+void openView(address, api).then((view) =>
   createRoot(root).render(
     <LanguageSync api={api} address={address}>
-      <TooltipProvider>{viewOf(address, api)}</TooltipProvider>
+      <TooltipProvider>{view}</TooltipProvider>
     </LanguageSync>,
   ),
 );
@@ -41,29 +41,35 @@ if (address.view.kind === 'main') {
   void import('./chat/favorites/favorites-shortcut.js');
   // What is said of a file that a new version has replaced has to be here by then.
   void import('./shell/failed-dialog.js');
-  setTimeout(() => requestIdleCallback(() => void loadScreens()), AFTER_START_MS);
+  // Without a limit, a browser that has nothing to draw may call it idle only when the user goes on.
+  setTimeout(() => requestIdleCallback(() => void loadScreens(), { timeout: 1_000 }), AFTER_START_MS);
 }
 
 // A hundred kilobytes of rules, for systems without a Chinese font. Nothing waits for them.
 void import('@fontsource-variable/noto-sans-tc/index.css');
 
-/** Whoever goes to another tab or opens a report for the first time finds it ready. One at a time: nobody waits for it. */
+/**
+ * Whoever goes to another tab or opens a dialog or a report for the first time finds it ready. One at a time: nobody waits
+ * for it.
+ */
 async function loadScreens(): Promise<void> {
-  for (const { tab } of screens) await loadEarly(tab?.Panel);
+  for (const { tab } of screens) await loadEarly(tab?.Panel ?? tab?.Dialog);
+  for (const { dialogs = {} } of screens) for (const { Dialog } of Object.values(dialogs)) await loadEarly(Dialog);
   for (const { parts = {} } of screens) for (const part of Object.values(parts)) await loadEarly(part);
 }
 
-/** Every window loads this same page. */
-function viewOf({ view }: WindowAddress, api: Bridge) {
+/** Every window loads this same page. Its texts come first: a lock window never shows the other language for a moment. */
+async function openView({ view, language }: WindowAddress, api: Bridge): Promise<ReactNode> {
+  if (view.kind === 'main') return openApp(api, screens);
+  await setUiLanguage(language);
+  if (view.kind === 'lock') return <DesktopSecurity api={api} unlock={view.unlock} />;
   const { parts } = register(screens);
   const { OutputPage } = parts;
-  if (view.kind === 'lock') return <DesktopSecurity api={api} unlock={view.unlock} />;
-  if (view.kind === 'preview' && OutputPage) {
-    return (
+  return (
+    OutputPage && (
       <PartsContext value={parts}>
         <OutputPage api={api} path={view.path} />
       </PartsContext>
-    );
-  }
-  return <App api={api} screens={screens} />;
+    )
+  );
 }

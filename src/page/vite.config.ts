@@ -16,8 +16,29 @@ const facts: Plugin = {
   },
 };
 
-/** What nearly every start needs comes in two files instead of fifty: the host answers for each. */
+/** The first frame waits for its styles, so they come with the page itself. */
+const stylesInPage: Plugin = {
+  name: 'styles-in-page',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html, { bundle = {} }) =>
+      html.replace(/<link rel="stylesheet"[^>]* href="\/([^"]+)">/g, (link, file) => {
+        const sheet = bundle[file];
+        if (sheet?.type !== 'asset') return link;
+        // Screens that load later look for the link, and would load the file again.
+        return `<style>${sheet.source}</style>${link.replace('>', ' disabled>')}`;
+      }),
+  },
+};
+
+const ofPackages = (names: string) => new RegExp(`[\\\\/]node_modules[\\\\/](?:${names})[\\\\/]`);
+
+/** What nearly every start needs comes in a few files instead of fifty: the host answers for each. */
 const firstScreen = [
+  // The browser compiles files at the same time, so the first script comes in parts of a like size.
+  { name: 'react', test: ofPackages('react|react-dom|scheduler'), priority: 2 },
+  { name: 'kit', test: ofPackages('(?:@radix-ui|@floating-ui)[^]*'), tags: ['$initial' as const], priority: 2 },
+  { name: 'schemas', test: ofPackages('zod'), priority: 2 },
   { name: 'start', tags: ['$initial' as const], priority: 1 },
   {
     name: 'chat',
@@ -29,7 +50,7 @@ export default defineConfig(({ mode }) => {
   process.env.NODE_ENV = mode; // else a build that a test starts would give users React's slow half, made for developers
   return {
     root: import.meta.dirname,
-    plugins: [facts, react(), tailwindcss()],
+    plugins: [facts, react(), tailwindcss(), stylesInPage],
     build: {
       outDir: '../../dist/page',
       emptyOutDir: true,

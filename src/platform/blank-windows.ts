@@ -1,10 +1,12 @@
 import { SerialQueue } from '../kernel/serial-queue.js';
-import { Browser } from './browser.js';
+import { windowArguments } from './blank-page.js';
+import type { Browser } from './browser.js';
 import { findBrowser } from './browser-program.js';
 import type { Place } from './desktop.js';
+import { startBrowser } from './first-browser.js';
 import { openBlank, scriptText } from './page-scripts.js';
 import { type BrowserEvents, BrowserGone, type BrowserSession } from './protocol.js';
-import { blankPage, WindowPlaces } from './window-places.js';
+import { WindowPlaces } from './window-places.js';
 
 export interface BlankWindowsOptions {
   /** The folder in which the browser keeps its state, the page's own storage included. */
@@ -95,15 +97,25 @@ export class BlankWindows {
       .prepare(name, size)
       .catch((error) => console.error('The place of a window was lost:', error));
     const [program] = await Promise.all([findBrowser(), placed]);
-    const args = [`--app=${blankPage(name)}`];
-    if (debugPort) args.push(`--remote-debugging-port=${debugPort}`);
-    const browser = await Browser.start({ program, profile, headless, args, onSpawn: this.#begin });
+    let attached = Promise.resolve();
+    const onSpawn = (browser: Browser) => {
+      this.#begin();
+      attached = this.#attach(browser);
+      attached.catch(() => {}); // of a browser that fails, which the start tells
+    };
+    const args = windowArguments(name, debugPort);
+    const browser = await startBrowser({ program, profile, headless, args, onSpawn });
     this.#browser = browser;
     void browser.ended.then(() => {
       this.#browser = undefined;
       this.#awaited?.reject(new BrowserGone());
       for (const sessionId of [...this.#open.keys()]) this.#onDetached(sessionId);
     });
+    await attached;
+  }
+
+  /** Asks for the windows of a browser that may not have begun to listen. */
+  async #attach(browser: Browser): Promise<void> {
     browser.connection.root.listen({
       'Target.attachedToTarget': (target) => this.#onAttached(browser, target),
       'Target.detachedFromTarget': ({ sessionId }) => this.#onDetached(sessionId),

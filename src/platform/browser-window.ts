@@ -11,7 +11,8 @@ const CHANGE_MS = 1_000;
 export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWindow {
   readonly opened: Promise<void>;
   readonly #page: Promise<Page>;
-  #state: WindowState;
+  #state = { visible: true, focused: true };
+  #place: Place | undefined;
   #closed = false;
 
   constructor(
@@ -20,7 +21,6 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     open: (listener: PageListener) => Promise<Page>,
   ) {
     super();
-    this.#state = { visible: true, focused: true, place: { left: 0, top: 0, ...options } };
     this.#page = open({
       onCall: (call) => host.onCall(this, call),
       onOpen: (address) => host.onOpen(this, address),
@@ -48,8 +48,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
     return !this.#closed && this.#state.focused;
   }
 
-  get place(): Place {
-    return this.#state.place;
+  get place(): Place | undefined {
+    return this.#place;
   }
 
   async show(): Promise<void> {
@@ -100,7 +100,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements AppWind
 
   #follow(state: WindowState): void {
     const { visible, focused } = this;
-    this.#state = state.visible ? state : { ...state, place: this.place }; // a minimised window has no true place
+    this.#state = state;
+    if (state.visible) this.#place = state.place; // a minimised window has no true one
     if (state.visible && !visible) this.emit('shown');
     if (!state.visible && visible) this.emit('hidden');
     if (state.focused && !focused) this.emit('focused');

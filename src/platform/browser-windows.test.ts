@@ -102,8 +102,8 @@ test('only the host opens windows, and the page stays', async () => {
   await lab.run(main, () => {
     document.body.insertAdjacentHTML(
       'beforeend',
-      `<a id="blank" target="_blank" href="https://example.com/blank">a</a>
-       <a id="plain" href="https://example.com/plain">b</a>
+      `<a id="blank" target="_blank" href="https://pages.invalid/blank">a</a>
+       <a id="plain" href="https://pages.invalid/plain">b</a>
        <a id="own" target="_blank" href="/#outputPreview=written-by-a-model">c</a>`,
     );
     const link = (id: string) => document.getElementById(id) as HTMLAnchorElement;
@@ -114,8 +114,8 @@ test('only the host opens windows, and the page stays', async () => {
     link('plain').click();
   });
   expect(lab.addresses).toEqual([
-    'https://example.com/blank',
-    'https://example.com/plain',
+    'https://pages.invalid/blank',
+    'https://pages.invalid/plain',
     'https://lab.invalid/#outputPreview=report',
   ]);
   const stay = async (address: string) => {
@@ -123,7 +123,7 @@ test('only the host opens windows, and the page stays', async () => {
     await new Promise((resolve) => setTimeout(resolve, 100));
     return location.href;
   };
-  for (const address of ['https://example.com/', '/lab.js', '/?other', 'file:///etc/passwd']) {
+  for (const address of ['https://pages.invalid/', '/lab.js', '/?other', 'file:///etc/passwd']) {
     expect(await lab.run(main, stay, address)).toBe('https://lab.invalid/');
   }
   // The browser allows these to any page; the window brings its own back.
@@ -172,7 +172,7 @@ test('the page gets its own files and nothing beside them, and shows images that
 
 test('keys and right clicks bring nothing of the browser that is out of place in an application', async () => {
   const passed = await lab.run(main, () => {
-    document.body.innerHTML = '<h1>Title</h1><p>Text</p><a href="https://example.com/">Link</a><textarea></textarea>';
+    document.body.innerHTML = '<h1>Title</h1><p>Text</p><a href="https://pages.invalid/">Link</a><textarea></textarea>';
     const passes = (selector: string, event: Event) => document.querySelector(selector)?.dispatchEvent(event);
     const click = () => new MouseEvent('contextmenu', { bubbles: true, cancelable: true, composed: true });
     const key = (key: string) => new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true, cancelable: true });
@@ -229,12 +229,12 @@ test('a click in a frame without scripts asks the host too, and the debugging po
     const frame = document.createElement('iframe');
     frame.title = 'report';
     frame.sandbox.add('allow-popups', 'allow-popups-to-escape-sandbox');
-    frame.srcdoc = '<a target="_blank" href="https://example.com/source">Source</a>';
+    frame.srcdoc = '<a target="_blank" href="https://pages.invalid/source">Source</a>';
     document.body.prepend(frame);
   });
   lab.addresses.length = 0;
   await page.frameLocator('[title=report]').getByText('Source').click();
-  await vi.waitFor(() => expect(lab.addresses).toEqual(['https://example.com/source']));
+  await vi.waitFor(() => expect(lab.addresses).toEqual(['https://pages.invalid/source']));
   expect(page.context().pages()).toHaveLength(1);
   await driver.close();
 });

@@ -45,13 +45,13 @@ export class BrowserWindows implements Windows {
     const { requests, bridge, host } = this.options;
     const window = new BrowserWindow(options, host, async (listener) => {
       const page = new Page(await this.#blank.open(options.name, options), requests, bridge, listener);
-      await page.load(options.hash ?? '', options.title ?? null);
+      await page.load(options);
       return page;
     });
     this.#open.add(window);
     window.once('closed', () => {
       this.#open.delete(window);
-      this.#blank.places.set(options.name, window.place);
+      if (window.place) this.#blank.places.set(options.name, window.place);
     });
     return window;
   }

@@ -14,7 +14,7 @@ beforeAll(async () => {
 afterAll(() => lab.close());
 
 const browserOf = async (folder: string) =>
-  Number((await readlink(join(folder, 'profile/SingletonLock'))).split('-').pop());
+  Number((await readlink(join(folder, 'browser/SingletonLock'))).split('-').pop());
 const isRunning = (pid: number) => {
   try {
     return process.kill(pid, 0);
@@ -55,7 +55,7 @@ test('a host that is killed leaves no browser behind, and the next one starts at
     const folder = ${JSON.stringify(abandoned.folder)};
     const requests = new PageRequests('https://lab.invalid', new PageFiles(folder), () => undefined);
     const bridge = { name: 'ruravo', requests: [], events: [] };
-    const windows = new BrowserWindows({ profile: folder + '/profile', headless: true, requests, bridge, host: {} });
+    const windows = new BrowserWindows({ profile: folder + '/browser', headless: true, requests, bridge, host: {} });
     await windows.open({ name: 'lab', width: 800, height: 600 }).opened;
     console.log('open');`;
   const stdin = { contents, resolveDir: import.meta.dirname };

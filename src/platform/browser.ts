@@ -5,6 +5,7 @@ import { isInside } from '../kernel/canonical-path.js';
 import { CodedError } from '../kernel/errors.js';
 import { leftoverGone } from './leftover-browser.js';
 import { BrowserConnection } from './protocol.js';
+import { systemLocale } from './system-locale.js';
 
 /** What calls the browser's maker all the same: for the time, for models, for search, and about the fields of every form. */
 const callsHome = [
@@ -20,6 +21,8 @@ const nowhere = 'http://127.0.0.1:9/';
 
 const flags = [
   '--remote-debugging-pipe',
+  // It would warn of some of these flags, and of an old system, in a bar above the page.
+  '--test-type',
   // Nothing that greets, asks, reports or updates: the profile serves this application only.
   '--no-first-run',
   '--no-default-browser-check',
@@ -45,11 +48,12 @@ const flags = [
   // On Windows, Chrome and Edge may start themselves anew, with other rights or settings, and leave the pipe behind.
   '--do-not-de-elevate',
   '--edge-skip-compat-layer-relaunch',
+  // On Windows and macOS, a window below others would count as hidden, which can lock the application.
+  '--disable-backgrounding-occluded-windows',
 ];
 
 /** Some browsers of Linux come without the user's language, and would tell their pages that it is English. */
-const languages = () =>
-  process.platform === 'linux' ? [`--accept-lang=${Intl.Collator().resolvedOptions().locale},en`] : [];
+const languages = () => (process.platform === 'linux' ? [`--accept-lang=${systemLocale()},en`] : []);
 
 /** It shows pages, and needs nothing of what the host was given to sign in elsewhere. */
 const environment = (): NodeJS.ProcessEnv =>
@@ -71,7 +75,7 @@ export interface BrowserOptions {
   headless: boolean;
   args?: readonly string[];
   /** It has been started, and takes a while until it answers. */
-  onSpawn?: () => void;
+  onSpawn?: (browser: Browser) => void;
 }
 
 /** A running browser of our own. It ends with this process, even when that is killed. */
@@ -99,10 +103,19 @@ export class Browser {
   }
 
   /** Resolves when the browser answers. */
-  static async start({ program, profile, headless, args = [], onSpawn }: BrowserOptions): Promise<Browser> {
-    await leftoverGone(profile);
-    // Chromium refuses to run as root with its sandbox, and without it shows a warning unless it is being tested.
-    const asRoot = process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+  static async start(options: BrowserOptions): Promise<Browser> {
+    await leftoverGone(options.profile);
+    const browser = Browser.spawn(options);
+    const answer = browser.failure();
+    options.onSpawn?.(browser);
+    const failure = await answer;
+    if (failure === undefined) return browser;
+    throw new CodedError('browser-failed', `${options.program} did not start. ${failure.trim()}`.trim());
+  }
+
+  /** Starts the browser of a profile that nobody has. */
+  static spawn({ program, profile, headless, args = [] }: BrowserOptions): Browser {
+    const asRoot = process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []; // else Chromium refuses
     const own = [`--user-data-dir=${profile}`, ...localCache(profile), ...(headless ? ['--headless'] : []), ...args];
     const child = spawn(
       program,
@@ -114,14 +127,13 @@ export class Browser {
         detached: process.platform !== 'win32',
       },
     );
-    onSpawn?.();
-    const browser = new Browser(child);
-    const failure = await Promise.race([
-      browser.connection.root.send('Browser.getVersion').then(() => undefined),
-      browser.ended,
-    ]).catch(() => browser.ended);
-    if (failure === undefined) return browser;
-    throw new CodedError('browser-failed', `${program} did not start. ${failure.trim()}`.trim());
+    return new Browser(child);
+  }
+
+  /** Resolves when the browser answers, or has ended without: then with its last words. */
+  failure(): Promise<string | undefined> {
+    const answer = this.connection.root.send('Browser.getVersion').then(() => undefined);
+    return Promise.race([answer, this.ended]).catch(() => this.ended);
   }
 
   /** Lets the browser save its state; one that does not end by then is killed. */

@@ -53,6 +53,10 @@ export interface WindowOptions {
   title?: string;
   /** What follows the address of the page, with its "#". */
   hash?: string;
+  /** With what the page begins: it is asked while the scripts of the page are still on their way. */
+  firstCalls?: readonly FirstCall[];
+  /** What the window shows at first, before the page has drawn itself. */
+  firstLook?: FirstLook;
 }
 
 /** A window that shows the page. What is asked of one that has closed meanwhile does nothing. */
@@ -64,8 +68,8 @@ export interface AppWindow extends Pick<EventEmitter<WindowEvents>, 'on' | 'once
   /** Open and not minimised. */
   readonly visible: boolean;
   readonly focused: boolean;
-  /** Where it stands, or stood when it was last seen. */
-  readonly place: Place;
+  /** Where it stands, or stood when it was last seen. Undefined until its page has told. */
+  readonly place: Place | undefined;
   /** Brings the window to the front and gives it the focus, restored when it was minimised. */
   show(): Promise<void>;
   /** Minimises the window: a browser cannot hide one. */
@@ -108,6 +112,15 @@ export interface Bridge {
   /** Its functions that take a listener and give a function that removes it. */
   events: readonly string[];
 }
+
+/** A part of what the page drew the last time, and where it draws. Both are selectors. */
+export interface FirstLook {
+  container: string;
+  part: string;
+}
+
+/** A request of the bridge, and its arguments as the page will give them. */
+export type FirstCall = readonly [member: string, ...args: unknown[]];
 
 /** Who answers the pages. */
 export interface PageHost {

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { vi } from 'vitest';
 import { BrowserWindows, type WindowsOptions } from './browser-windows.js';
 import type { AppWindow, OutsideRule, PageCall } from './desktop.js';
+import { browserProfile } from './desktop-mode.js';
 import { PageFiles } from './page-files.js';
 import { PageRequests } from './page-requests.js';
 
@@ -39,7 +40,7 @@ export class Lab {
   ) {
     const files = new PageFiles(folder);
     this.windows = new BrowserWindows({
-      profile: join(folder, 'profile'),
+      profile: browserProfile(folder),
       headless: true,
       requests: new PageRequests('https://lab.invalid', files, options.outside ?? (() => undefined)),
       bridge: { name: 'ruravo', requests: ['ready', 'ran', 'ask'], events: ['onRun', 'onNews'] },

@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { CodedError } from '../kernel/errors.js';
 import { BrowserWindow } from './browser-window.js';
 import { BrowserWindows } from './browser-windows.js';
@@ -12,6 +12,7 @@ import type {
   WindowOptions,
   Windows,
 } from './desktop.js';
+import { browserProfile, debugPort, hasDisplay, wantedMode } from './desktop-mode.js';
 import { SystemDialogs } from './dialogs/system-dialogs.js';
 import { downloadsFolder } from './downloads.js';
 import { openNotices } from './notices.js';
@@ -21,6 +22,7 @@ import { PageRequests } from './page-requests.js';
 import { printPdf } from './pdf.js';
 import { SystemPower } from './power.js';
 import { KeychainSecrets } from './secrets.js';
+import { systemLocale } from './system-locale.js';
 import { openTray } from './tray/open-tray.js';
 
 export interface DesktopOptions {
@@ -37,14 +39,13 @@ export interface DesktopOptions {
   say(line: string): void;
 }
 
-const hasDisplay = (): boolean =>
-  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
-
-const wantedMode = (): string => process.env.RURAVO_DESKTOP || 'window';
-
 /** An error that the user has to confirm, for when there is no desktop yet. Does nothing where none can be shown. */
 export const showError = (title: string, text: string): Promise<void> =>
   new SystemDialogs(hasDisplay() && wantedMode() === 'window', () => {}).tell(title, text);
+
+/** What speaks with the rest of the desktop loads much, while the first page waits for its files and answers. */
+const standBack = () => wait(STAND_BACK_MS, undefined, { ref: false });
+const STAND_BACK_MS = 500;
 
 /** The desktop of this computer, as far as it has one. */
 export function openDesktop(options: DesktopOptions): Desktop {
@@ -58,15 +59,17 @@ export function openDesktop(options: DesktopOptions): Desktop {
     dialogs: new SystemDialogs(display && mode === 'window', say),
     secrets: new KeychainSecrets(name),
     get locale() {
-      return Intl.DateTimeFormat().resolvedOptions().locale; // takes its time, which a first window need not wait for
+      return systemLocale();
     },
     followPower: () => {
       const power = new SystemPower();
-      void power.follow().catch(() => {}); // the bus has closed; there is nothing left to follow
+      void standBack()
+        .then(() => power.follow())
+        .catch(() => {}); // the bus has closed; there is nothing left to follow
       return power;
     },
-    openNotices: () => openNotices(name),
-    openTray: (tray) => openTray(name.toLowerCase(), tray),
+    openNotices: () => standBack().then(() => openNotices(name)),
+    openTray: (tray) => standBack().then(() => openTray(name.toLowerCase(), tray)),
     openFile,
     editText,
     openWebPage,
@@ -91,9 +94,9 @@ function openWindows(mode: DesktopMode, { name, directory, page, bridge, host, o
   if (mode === 'off') return new NoWindows(host);
   const origin = `https://${name.toLowerCase()}.invalid`;
   return new BrowserWindows({
-    profile: join(directory, 'browser'),
+    profile: browserProfile(directory),
     headless: mode === 'headless',
-    debugPort: Number(process.env.RURAVO_DESKTOP_DEBUG_PORT) || undefined,
+    debugPort: debugPort(),
     requests: new PageRequests(origin, new PageFiles(page), outside),
     bridge,
     host,

@@ -1,6 +1,5 @@
-import { extname } from 'node:path';
-import { managedPath } from '../kernel/managed-path.js';
-import { readRegularFile } from '../kernel/regular-file.js';
+import { readFileSync } from 'node:fs';
+import { extname, join } from 'node:path';
 
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -26,7 +25,8 @@ const policy = [
   "frame-ancestors 'none'",
 ].join('; ');
 
-const MAX_BYTES = 64 * 2 ** 20;
+/** No segment begins with a dot, so none leads out of the folder. */
+const fileName = /^\w[\w.-]*(?:\/\w[\w.-]*)*$/;
 
 export interface PageAnswer {
   status: number;
@@ -38,8 +38,9 @@ export interface PageAnswer {
 export class PageFiles {
   constructor(private readonly folder: string) {}
 
-  async answer(path: string): Promise<PageAnswer> {
-    const bytes = await this.#read(path);
+  /** At once: while the application starts, each wait would last as long as what is being loaded. */
+  answer(path: string): PageAnswer {
+    const bytes = this.#read(path.slice(1) || 'index.html');
     if (!bytes) return { status: 404, headers: {}, body: Buffer.alloc(0) };
     const headers = {
       'Content-Type': types[extname(path) || '.html'] ?? 'application/octet-stream',
@@ -50,12 +51,12 @@ export class PageFiles {
     return { status: 200, headers, body: bytes };
   }
 
-  async #read(path: string): Promise<Buffer | undefined> {
+  #read(name: string): Buffer | undefined {
+    if (!fileName.test(name)) return undefined;
     try {
-      const name = decodeURIComponent(path.slice(1)) || 'index.html';
-      return (await readRegularFile(await managedPath(this.folder, name), MAX_BYTES))?.bytes;
+      return readFileSync(join(this.folder, name));
     } catch {
-      return undefined; // a name that no file of the page can have, or one that leads out of the folder
+      return undefined; // none, or a folder
     }
   }
 }

@@ -25,7 +25,7 @@ export class PageRequests {
     const address = new URL(request.url);
     const leaving = resourceType === 'Document' && frameId === mainFrame && !this.isPage(request.url);
     if (!leaving && address.origin === this.origin) {
-      void this.#serve(session, requestId, address.pathname);
+      this.#serve(session, requestId, address.pathname);
       return;
     }
     const headers = resourceType === 'Image' ? this.outside(address) : undefined;
@@ -36,18 +36,18 @@ export class PageRequests {
     }
     const all = new Headers(request.headers);
     for (const [name, value] of Object.entries(headers)) all.set(name, value);
-    session.post('Fetch.continueRequest', { requestId, headers: listOf(all) });
+    session.post('Fetch.continueRequest', { requestId, headers: listOf([...all]) });
   }
 
-  async #serve(session: BrowserSession, requestId: string, path: string): Promise<void> {
-    const { status, headers, body } = await this.files.answer(path);
+  #serve(session: BrowserSession, requestId: string, path: string): void {
+    const { status, headers, body } = this.files.answer(path);
     session.post('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,
-      responseHeaders: listOf(new Headers(headers)),
+      responseHeaders: listOf(Object.entries(headers)),
       body: body.toString('base64'),
     });
   }
 }
 
-const listOf = (headers: Headers) => [...headers].map(([name, value]) => ({ name, value }));
+const listOf = (headers: [name: string, value: string][]) => headers.map(([name, value]) => ({ name, value }));

@@ -1,4 +1,4 @@
-import type { Bridge, Place } from './desktop.js';
+import type { Bridge, FirstCall, FirstLook, Place } from './desktop.js';
 import type { HostMessage, PageMessage } from './page-message.js';
 
 /**
@@ -6,8 +6,12 @@ import type { HostMessage, PageMessage } from './page-message.js';
  * parameters and the page, and nothing else of this file.
  */
 
-/** In the page's own world: the object through which it reaches the host. */
-export function buildBridge(channel: string, { name, requests, events }: Bridge): void {
+/** In the page's own world: the object through which it reaches the host. The first calls are made at once. */
+export function buildBridge(
+  channel: string,
+  { name, requests, events }: Bridge,
+  firstCalls: readonly FirstCall[] = [],
+): void {
   const binding: (message: string) => void = Reflect.get(globalThis, channel);
   Reflect.deleteProperty(globalThis, channel); // the page's code comes later and finds only the object
   const tell = (message: PageMessage) => binding(JSON.stringify(message));
@@ -16,13 +20,36 @@ export function buildBridge(channel: string, { name, requests, events }: Bridge)
   const subscriptions = new Map<string, Set<{ listener: (payload: unknown) => void }>>();
   const members: Record<string, unknown> = {};
   let lastId = 0;
+  const call = (member: string, args: unknown[]) =>
+    new Promise((resolve, reject) => {
+      const id = ++lastId;
+      waiting.set(id, { resolve, reject });
+      tell({ call: { id, member, args } });
+    });
+  // The browser may lose what a page says in its first moments, so only answers count that have come.
+  let ahead: Map<string, unknown> | undefined = new Map();
+  const forget = () => {
+    ahead = undefined;
+  };
+  if (window === window.top && origin !== 'null') {
+    // A blank page asks nothing.
+    for (const asked of firstCalls) {
+      const [member, ...args] = asked;
+      call(member, args).then(
+        (value) => ahead?.set(JSON.stringify(asked), value),
+        () => {}, // the page will hear it when it asks
+      );
+    }
+    addEventListener('load', forget); // by then its scripts have run
+  }
   for (const member of requests) {
-    members[member] = (...args: unknown[]) =>
-      new Promise((resolve, reject) => {
-        const id = ++lastId;
-        waiting.set(id, { resolve, reject });
-        tell({ call: { id, member, args } });
-      });
+    members[member] = (...args: unknown[]) => {
+      const asked = ahead?.size ? JSON.stringify([member, ...args]) : '';
+      if (!ahead?.has(asked)) return call(member, args);
+      const answer = ahead.get(asked);
+      ahead.delete(asked);
+      return Promise.resolve(answer);
+    };
   }
   for (const event of events) {
     const own = new Set<{ listener: (payload: unknown) => void }>();
@@ -38,6 +65,7 @@ export function buildBridge(channel: string, { name, requests, events }: Bridge)
   addEventListener(channel, (event) => {
     const message: HostMessage = JSON.parse((event as CustomEvent<string>).detail);
     if ('event' in message) {
+      forget(); // what was asked before may be out of date
       // Each in a task of its own: a listener that throws stops no other.
       for (const { listener } of subscriptions.get(message.event) ?? []) {
         queueMicrotask(() => listener(message.payload));
@@ -122,6 +150,34 @@ export function behaveAsWindow(channel: string, title: string | null): void {
       document.title = title;
     });
   }
+}
+
+/**
+ * In the same hidden world: until the page has drawn itself, its window shows the part that it showed at its last start.
+ * The container is what the page draws into.
+ */
+export function beginAsLastTime({ container, part }: FirstLook): void {
+  if (window !== window.top || origin === 'null') return; // a blank page keeps nothing
+  const key = 'ruravo:first-look';
+  const keep = () => {
+    const look = document.querySelector(`${container} ${part}:not([inert])`)?.cloneNode(true);
+    if (!(look instanceof HTMLElement)) return;
+    look.lang = document.documentElement.lang; // its letters depend on that
+    look.inert = true; // it will answer nobody
+    localStorage.setItem(key, look.outerHTML);
+  };
+  addEventListener('load', () => setTimeout(keep, 1_000));
+  addEventListener('blur', keep);
+
+  const last = localStorage.getItem(key);
+  if (!last) return;
+  const parsing = new MutationObserver(() => {
+    const place = document.querySelector(container);
+    if (!place) return;
+    parsing.disconnect();
+    place.innerHTML = last;
+  });
+  parsing.observe(document, { childList: true, subtree: true });
 }
 
 /**

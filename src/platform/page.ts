@@ -1,9 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { BlankWindow } from './blank-windows.js';
-import type { Bridge, PageCall, Place } from './desktop.js';
+import type { Bridge, PageCall, Place, WindowOptions } from './desktop.js';
 import { type HostMessage, PageMessage, type WindowState } from './page-message.js';
 import type { PageRequests } from './page-requests.js';
-import { behaveAsWindow, buildBridge, conceal, scriptText } from './page-scripts.js';
+import { beginAsLastTime, behaveAsWindow, buildBridge, conceal, scriptText } from './page-scripts.js';
 
 /** What a page does, told to its window. */
 export interface PageListener {
@@ -41,7 +41,7 @@ export class Page {
   }
 
   /** Loads the page into a blank window, with everything in place before its first line runs. */
-  async load(hash: string, title: string | null): Promise<void> {
+  async load({ hash = '', title, firstCalls = [], firstLook }: WindowOptions): Promise<void> {
     const { session, targetId } = this.window;
     const address = `${this.requests.page}${hash}`;
     let left = false;
@@ -67,16 +67,17 @@ export class Page {
         this.#contexts.set(id, { uniqueId, topFrame: auxData?.frameId === targetId }),
       'Runtime.bindingCalled': ({ payload, executionContextId }) => this.#hear(payload, executionContextId),
     });
+    const addScript = (source: string, worldName?: string) =>
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName });
     const ready = Promise.all([
       session.send('Inspector.enable'),
       session.send('Page.enable'),
       session.send('Runtime.enable'),
+      session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }), // the browser would read a script again for each error
       session.send('Runtime.addBinding', { name: channel }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: scriptText(buildBridge, channel, this.bridge) }),
-      session.send('Page.addScriptToEvaluateOnNewDocument', {
-        source: scriptText(behaveAsWindow, channel, title),
-        worldName: hiddenWorld,
-      }),
+      addScript(scriptText(buildBridge, channel, this.bridge, firstCalls)),
+      addScript(scriptText(behaveAsWindow, channel, title ?? null), hiddenWorld),
+      firstLook && addScript(scriptText(beginAsLastTime, firstLook), hiddenWorld),
       session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
     ]);
     session.post('Runtime.runIfWaitingForDebugger');

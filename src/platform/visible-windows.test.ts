@@ -1,6 +1,10 @@
+import { readlink } from 'node:fs/promises';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { AppWindow, WindowEvents } from './desktop.js';
+import { browserProfile } from './desktop-mode.js';
+import { beginFirstBrowser } from './first-browser.js';
 import { Lab } from './lab.fixture.js';
 import { describeWith, photograph, startDisplay, xdotool } from './programs.fixture.js';
 
@@ -30,6 +34,13 @@ describeWith(['Xvfb', 'openbox', 'xdotool'], 'on a display', () => {
       await wait(150); // the browser draws its menus and windows in its own time
     }
   };
+
+  test('the browser shows no bar of its own above the page', async () => {
+    const window = await lab.window();
+    await wait(500); // it would come a moment later
+    expect(await lab.run(window, () => outerHeight - innerHeight)).toBe(0);
+    await window.close();
+  });
 
   test('hiding minimises, showing restores, and each is told once', async () => {
     const window = await lab.window();
@@ -68,11 +79,11 @@ describeWith(['Xvfb', 'openbox', 'xdotool'], 'on a display', () => {
     expect(events).toContain('activity');
 
     await lab.run(window, () => {
-      document.body.innerHTML = '<a href="https://example.com/menu">Link</a>';
+      document.body.innerHTML = '<a href="http://127.0.0.1:9/menu">Link</a>';
       document.querySelector('a')?.focus();
     });
     await press('Menu', 'Down', 'Return'); // "Open link in new tab"
-    await vi.waitFor(() => expect(lab.addresses).toEqual(['https://example.com/menu']));
+    await vi.waitFor(() => expect(lab.addresses).toEqual(['http://127.0.0.1:9/menu']));
     await vi.waitFor(async () => expect(await titles()).toEqual(['Lab']));
     expect(events).not.toContain('hidden');
     await window.close();
@@ -97,5 +108,18 @@ describeWith(['Xvfb', 'openbox', 'xdotool'], 'on a display', () => {
     const third = await lab.window('moved');
     await vi.waitFor(async () => expect(await placeOf(third)).toEqual(place));
     await Promise.all([other.close(), third.close()]);
+
+    // The browser that was begun with the application dies before the page has told where its window stands.
+    await lab.windows.close();
+    await beginFirstBrowser(lab.folder, 'moved');
+    await xdotool('search', '--sync', '--onlyvisible', '--name', 'Ulmira');
+    const hasty = lab.windows.open({ name: 'moved', width: 800, height: 600 });
+    await hasty.opened;
+    const lock = await readlink(join(browserProfile(lab.folder), 'SingletonLock'));
+    process.kill(Number(lock.split('-').at(-1)), 'SIGKILL');
+    await vi.waitFor(() => expect(hasty.closed).toBe(true));
+    const fourth = await lab.window('moved');
+    await vi.waitFor(async () => expect(await placeOf(fourth)).toEqual(place));
+    await fourth.close();
   });
 });

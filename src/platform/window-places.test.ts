@@ -4,22 +4,22 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { WindowPlaces } from './window-places.js';
 
+const old = {
+  theme: 'dark',
+  browser: { app_window_placement: { '_text/html;main,<': { left: 5, top: 6, right: 305, bottom: 206 } } },
+};
+
 test.each([
-  ['that starts for the first time', undefined],
-  [
-    'of an older version, whose window stays where it was',
-    {
-      theme: 'dark',
-      browser: { app_window_placement: { '_text/html;main,<': { left: 5, top: 6, right: 305, bottom: 206 } } },
-    },
-  ],
-])('a browser %s never offers to keep keys and passwords', async (_, before) => {
+  ['that starts for the first time', undefined, {}],
+  ['whose preferences are damaged', '{"theme": ', {}],
+  ['of an older version, whose window stays where it was', JSON.stringify(old), old],
+])('a browser %s never offers to keep keys and passwords', async (_, before, kept) => {
   const profile = await mkdtemp(join(tmpdir(), 'ulmira-profile-'));
   onTestFinished(() => rm(profile, { recursive: true }));
   const file = join(profile, 'Default', 'Preferences');
   await mkdir(join(profile, 'Default'));
-  if (before) await writeFile(file, JSON.stringify(before));
+  if (before) await writeFile(file, before);
 
   await new WindowPlaces(profile).prepare('main', { width: 300, height: 200 });
-  expect(JSON.parse(await readFile(file, 'utf8'))).toMatchObject({ ...before, credentials_enable_service: false });
+  expect(JSON.parse(await readFile(file, 'utf8'))).toMatchObject({ ...kept, credentials_enable_service: false });
 });

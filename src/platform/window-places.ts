@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { z } from 'zod';
 import { atomicFile } from '../kernel/atomic-file.js';
 import { readRegularFile } from '../kernel/regular-file.js';
+import { placeKey } from './blank-page.js';
 import type { Place } from './desktop.js';
 
 const Edges = z.looseObject({
@@ -18,12 +19,6 @@ const Preferences = z.looseObject({
   browser: z.looseObject({ app_window_placement: z.record(z.string(), Edges).default({}) }).prefault({}),
 });
 
-/**
- * The address of the blank page with which a window starts. It is as dark as the desktop. What stands before the question
- * mark is also the class of the window on X11, and the key under which the browser keeps its place.
- */
-export const blankPage = (name: string) => `data:text/html;${name},<?><meta name=color-scheme content="light dark">`;
-const keyOf = (name: string) => `_text/html;${name},<`;
 const keyForm = /^_text\/html;(.+),<$/;
 
 /** A first window is not to cover the desktop from its corner; the browser moves it if it does not fit. */
@@ -53,15 +48,15 @@ export class WindowPlaces {
     const path = join(folder, 'Preferences');
     const file = await readRegularFile(path, 16 * 2 ** 20);
     const preferences = Preferences.safeParse(file ? jsonOf(file.bytes) : {}).data;
-    if (!preferences) return; // damaged; the browser writes new ones
+    if (!preferences) return; // of another form, which only the browser knows
 
     const places = preferences.browser.app_window_placement;
-    const saved = places[keyOf(name)];
+    const saved = places[placeKey(name)];
     const last = this.#last.get(name) ?? (saved ? undefined : { ...firstCorner, ...size });
     const moves = last && !saved?.maximized;
     if (moves) {
       const { left, top, width, height } = last;
-      places[keyOf(name)] = { maximized: false, ...saved, left, top, right: left + width, bottom: top + height };
+      places[placeKey(name)] = { maximized: false, ...saved, left, top, right: left + width, bottom: top + height };
     }
     if (moves || preferences.credentials_enable_service) {
       preferences.credentials_enable_service = false;
@@ -79,6 +74,6 @@ function jsonOf(bytes: Buffer): unknown {
   try {
     return JSON.parse(bytes.toString('utf8'));
   } catch {
-    return undefined; // damaged
+    return {}; // damaged, which the browser would tell the user in a dialog
   }
 }

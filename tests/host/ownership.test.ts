@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { stat, utimes } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { expect, it, onTestFinished } from 'vitest';
 import { program, startApplication } from '../kit/application.js';
@@ -32,6 +33,17 @@ it('tells who has updated the application that the former one still runs', async
   onTestFinished(() => utimes(host, atime, mtime));
   const second = await launch(program('ulmira'), { env: application.variables });
   expect(second.stdout).toContain('before the last update');
+});
+
+it('starts anew while the former application is still ending', async () => {
+  const application = await startApplication({ RURAVO_DESKTOP: 'headless' });
+  const former = Number(application.pid);
+  application.signal('SIGTERM');
+  await wait(30); // its browser needs longer to end
+  application.signal('SIGSTOP');
+  setTimeout(() => process.kill(former, 'SIGCONT'), 1_500);
+  await application.start();
+  await application.ask('app.status');
 });
 
 it('never takes the socket of an application that is merely slow', async () => {

@@ -61,7 +61,8 @@ export class Application {
   get variables(): Record<string, string> {
     const { PATH = '', TMPDIR = tmpdir() } = process.env;
     const home = { HOME: this.directory, RURAVO_DATA_DIR: this.directory };
-    return { PATH, TMPDIR, ...home, RURAVO_DESKTOP: 'off', ...this.environment };
+    const away = { RURAVO_PRICE_URL: 'http://127.0.0.1:9' }; // nothing of the web: nobody listens there
+    return { PATH, TMPDIR, ...home, ...away, RURAVO_DESKTOP: 'off', ...this.environment };
   }
 
   /** Resolves when it answers requests, and fails with what it wrote when it ends instead. */

@@ -19,6 +19,16 @@ export interface PageEvents {
   onDesktopNavigate: NavigationTarget;
 }
 
+/** What the page of the main window asks first. */
+export const firstQuestions = [
+  { operation: 'agents.list', input: { offset: 0 } },
+  { operation: 'provider.status', input: {} },
+  { operation: 'settings.get', input: {} },
+] as const;
+
+/** What a page is told, whatever it asks for, while the application is locked. */
+export const UNLOCK_FIRST = 'Unlock the application first.';
+
 /** The one object through which a page reaches the host. */
 export const pageBridge = {
   name: 'ruravo',

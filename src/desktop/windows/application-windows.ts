@@ -1,5 +1,5 @@
 import { APPLICATION_NAME } from '../../contracts/application.js';
-import type { PageEvents } from '../../contracts/desktop/page-bridge.js';
+import { firstQuestions, type PageEvents } from '../../contracts/desktop/page-bridge.js';
 import { fileName } from '../../contracts/file-name.js';
 import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import type { AppWindow, Windows } from '../../platform/desktop.js';
@@ -42,7 +42,14 @@ export class ApplicationWindows {
   }
 
   openMain(): AppWindow {
-    const window = this.parts.windows.open({ name: 'main', width: 1180, height: 820, title: APPLICATION_NAME });
+    const window = this.parts.windows.open({
+      name: 'main',
+      width: 1180,
+      height: 820,
+      title: APPLICATION_NAME,
+      firstCalls: firstQuestions.map((question) => ['invoke', question] as const),
+      firstLook: { container: '#root', part: 'header' },
+    });
     this.#main = window;
     window.once('closed', () => {
       if (this.#main === window) this.#main = undefined;

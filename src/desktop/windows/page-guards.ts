@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { UNLOCK_FIRST } from '../../contracts/desktop/page-bridge.js';
 import { type Failure, failure } from '../../contracts/failure.js';
 import type { AppWindow } from '../../platform/desktop.js';
 import type { ApplicationWindows } from './application-windows.js';
@@ -48,7 +49,7 @@ const guards: readonly Guard[] = [
     return topFrame && validDesktopRequestSize(request) && SmallWindowRequest.safeParse(request).success;
   },
   function whileLocked({ desktop }) {
-    return desktop.locked ? refused('Unlock the application first.') : undefined;
+    return desktop.locked ? refused(UNLOCK_FIRST) : undefined;
   },
   function embeddedFrame({ topFrame }) {
     return topFrame ? undefined : false;

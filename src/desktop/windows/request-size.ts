@@ -9,8 +9,7 @@ import {
 } from '../../contracts/executions/attachments.js';
 import { isRecord } from '../../contracts/json.js';
 import { MAX_JSON_BYTES, MAX_PROMPT_CHARS } from '../../contracts/limits.js';
-
-const bytesOf = (value: unknown): number => Buffer.byteLength(JSON.stringify(value) ?? '');
+import { jsonBytes } from '../../contracts/request.js';
 
 /** In Base64, with its name and type. */
 const attachment = (bytes: number): number => 4 * Math.ceil(bytes / 3) + 1_024;
@@ -27,19 +26,19 @@ const isPrompt = (value: unknown) => typeof value === 'string' && value.length <
 /** Only a message to an agent may be larger than what other ways in take, by its prompt, images and files. */
 export function validDesktopRequestSize(request: unknown): boolean {
   if (!isRecord(request) || request.operation !== 'execution.start' || !isRecord(request.input)) {
-    return bytesOf(request) <= MAX_JSON_BYTES;
+    return jsonBytes(request) <= MAX_JSON_BYTES;
   }
   const { images, files, prompt, ...input } = request.input;
   if (prompt !== undefined && !isPrompt(prompt)) return false;
   const attached = Attachments.safeParse({ images, files }).data;
-  if (!attached) return bytesOf(request) <= MAX_JSON_BYTES;
+  if (!attached) return jsonBytes(request) <= MAX_JSON_BYTES;
 
   // Written out once more, megabytes of Base64 would hold everything up. Their length is their size.
   const contents = [...(attached.images ?? []), ...(attached.files ?? [])].map(({ data }) => data.length);
   const light = { ...request.input, images: withoutData(attached.images), files: withoutData(attached.files) };
-  const size = contents.reduce((sum, length) => sum + length, bytesOf({ ...request, input: light }));
+  const size = contents.reduce((sum, length) => sum + length, jsonBytes({ ...request, input: light }));
   if (size <= MAX_JSON_BYTES) return true;
-  return size <= MAX_REQUEST_BYTES && isPrompt(prompt) && bytesOf({ ...request, input }) <= MAX_JSON_BYTES;
+  return size <= MAX_REQUEST_BYTES && isPrompt(prompt) && jsonBytes({ ...request, input }) <= MAX_JSON_BYTES;
 }
 
 const Attachments = z.object({ images: ChatImagesSchema.optional(), files: ChatFilesSchema.optional() });

@@ -1,4 +1,4 @@
-import type { PageEvents } from '../../contracts/desktop/page-bridge.js';
+import { type PageEvents, UNLOCK_FIRST } from '../../contracts/desktop/page-bridge.js';
 import { type Envelope, errorMetadata, type FailureRecord } from '../../contracts/failure.js';
 import type { Data, Input, OperationId } from './operations.js';
 
@@ -23,10 +23,20 @@ export interface Bridge extends HostMembers {
   invoke<Id extends OperationId>(operation: Id, input: Input<Id>, idempotencyKey?: string): Promise<Envelope<Data<Id>>>;
 }
 
+const LOCKED_MS = 1_000;
+
+/** Work goes on meanwhile. What the page wants to know of it can wait for the user, and must not look like a failure. */
+const isLocked = (answer: Envelope): boolean => !answer.ok && answer.error.message.endsWith(UNLOCK_FIRST);
+
 export const createBridge = (host: HostObject): Bridge => ({
   ...host,
   invoke: async <Id extends OperationId>(operation: Id, input: Input<Id>, idempotencyKey?: string) => {
-    const answer = await host.invoke({ operation, input, ...(idempotencyKey && { idempotencyKey }) });
+    const request = { operation, input, ...(idempotencyKey && { idempotencyKey }) };
+    let answer = await host.invoke(request);
+    while (isLocked(answer)) {
+      await new Promise((resolve) => setTimeout(resolve, LOCKED_MS));
+      answer = await host.invoke(request);
+    }
     return (answer.ok ? answer : { ok: false, error: reasonFirst(answer.error) }) as Envelope<Data<Id>>;
   },
 });

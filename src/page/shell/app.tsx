@@ -1,12 +1,12 @@
 import { CircleAlert } from 'lucide-react';
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import { createChats } from '../chat/create-chats.js';
 import type { Bridge } from '../shared/bridge.js';
 import { setUiLanguage, useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
 import type { Screen } from '../shared/screen.js';
 import { useStore } from '../shared/store.js';
-import { register } from './registry.js';
+import { type Registry, register } from './registry.js';
 import { Root } from './root/root.js';
 import { Shell } from './shell.js';
 
@@ -14,20 +14,34 @@ import { Shell } from './shell.js';
 const isDialogOpen = () =>
   document.querySelector('[role=alertdialog], [role=dialog]:not([data-radix-popper-content-wrapper] *)') !== null;
 
-/** The page of the main window. */
-export function App({ api, screens }: { api: Bridge; screens: readonly Screen[] }) {
+/** The answers come soon, since the window has asked already. A frame without them would be drawn for nothing. */
+const PATIENCE_MS = 100;
+
+/** Resolves when the page of the main window has something to show, in its language. */
+export async function openApp(api: Bridge, screens: readonly Screen[]): Promise<ReactNode> {
+  const registry = register(screens);
+  const root = new Root(api, { registry, createChats, window, isDialogOpen });
+  root.start();
+  await Promise.race([root.opened, new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))]);
+  await setUiLanguage(root.store.state.settings?.uiLanguage);
+  return <App root={root} registry={registry} />;
+}
+
+function App({ root, registry }: { root: Root; registry: Registry }) {
   useUiLocale();
-  const [registry] = useState(() => register(screens));
-  const [root] = useState(() => new Root(api, { registry, createChats, window, isDialogOpen }));
-  useLayoutEffect(() => root.start(), [root]); // what it asks is on its way while the first frame is painted
   const fatalError = useStore(root.store, (state) => state.fatalError);
   const settings = useStore(root.store, (state) => state.settings);
   const language = settings?.uiLanguage;
   const isRead = settings !== undefined;
-  const [isSpoken, setSpoken] = useState(false); // before anything is painted in another one
+  const [isSpoken, setSpoken] = useState(isRead); // before anything is painted in another one
   useLayoutEffect(() => {
     if (isRead) void setUiLanguage(language).then(() => setSpoken(true));
   }, [isRead, language]);
+
+  const canBeUsed = isRead && isSpoken;
+  useEffect(() => {
+    if (canBeUsed) requestAnimationFrame(() => setTimeout(() => performance.mark('can be used'))); // for the measures
+  }, [canBeUsed]);
 
   if (fatalError) return <Failed error={fatalError} />;
   if (settings && isSpoken) return <Shell root={root} settings={settings} registry={registry} />;

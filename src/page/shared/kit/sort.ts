@@ -12,6 +12,7 @@ type Value = string | number | boolean | null | undefined;
 
 /** Rows with equal values keep their order; those without one come last. */
 export function sortRows<Row>(rows: readonly Row[], read: (row: Row) => Value, descending = false): Row[] {
+  if (rows.length < 2) return [...rows]; // the first collator takes the browser ten milliseconds
   const { compare } = new Intl.Collator(getUiLocale(), { numeric: true });
   const sign = descending ? -1 : 1;
   return [...rows].sort((a, b) => {

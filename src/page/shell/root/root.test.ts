@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { firstQuestions } from '../../../contracts/desktop/page-bridge.js';
 import { FakeHost, fakeAgent, providerStatusOf, refusal } from '../../shared/bridge.fixture.js';
 import type { Data } from '../../shared/operations.js';
 import { held, startRoot } from './root.fixture.js';
@@ -21,6 +22,8 @@ describe('start', () => {
     expect(['settings.get', 'provider.status', 'agents.list'].map((id) => host.count(id as 'settings.get'))).toEqual([
       1, 1, 1,
     ]);
+    // The window asks these before the page can: others would be asked for nothing.
+    expect(JSON.stringify(host.requests.slice(0, firstQuestions.length))).toBe(JSON.stringify(firstQuestions));
   });
 
   test('leads to the model setup when the assistant cannot answer, but not before the agents are known', async () => {

@@ -37,6 +37,8 @@ export class Root implements Workspace {
   readonly navigation: Navigation;
   readonly actions: Actions;
   readonly #desktop: DesktopNavigation;
+  /** After the start, resolves when the settings are known, or why not. */
+  opened: Promise<void> = Promise.resolve();
   #endHandoffs = () => {};
 
   constructor(
@@ -81,7 +83,7 @@ export class Root implements Workspace {
     ];
     void directory.refresh(0);
     void provider.refresh();
-    void this.#open();
+    this.opened = this.#open();
     return () => {
       for (const end of ends) end();
     };
