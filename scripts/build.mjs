@@ -33,8 +33,10 @@ const targets = {
 
   page: async () => {
     const { build } = await import('vite');
-    // The page comes from this computer, where a large file costs nothing.
-    const options = { chunkSizeWarningLimit: Number.POSITIVE_INFINITY };
+    const options = {
+      chunkSizeWarningLimit: Number.POSITIVE_INFINITY, // the page comes from this computer, where a large file costs nothing
+      rolldownOptions: { checks: { bundlerTimings: false } }, // on a slow computer it would advise users of the first start
+    };
     await build({ configFile: join(root, 'src/page/vite.config.ts'), logLevel: 'warn', build: options });
   },
 };

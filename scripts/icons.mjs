@@ -21,8 +21,8 @@ function importedNames() {
 /** The whole package, fetched into a folder of its own. Drawings are modules that need nothing but each other. */
 function fetchPackage(folder) {
   const { version } = JSON.parse(readFileSync(join(standIn, 'package.json'), 'utf8'));
-  const options = { cwd: folder, stdio: 'inherit', shell: process.platform === 'win32' };
-  const { status } = spawnSync('npm', ['install', '--no-save', '--prefix', '.', `lucide-react@${version}`], options);
+  const options = { cwd: folder, stdio: 'inherit', shell: true };
+  const { status } = spawnSync(`npm install --no-save --prefix . lucide-react@${version}`, options);
   if (status !== 0) throw new Error('The package cannot be fetched.');
   return join(folder, 'node_modules/lucide-react/dist/esm');
 }
@@ -61,4 +61,5 @@ try {
 } finally {
   rmSync(folder, { recursive: true, force: true });
 }
-spawnSync('npx', ['biome', 'check', '--write', standIn], { cwd: root, stdio: 'inherit', shell: true });
+const biome = join(root, 'node_modules/@biomejs/biome/bin/biome');
+spawnSync(process.execPath, [biome, 'check', '--write', standIn], { cwd: root, stdio: 'inherit' });

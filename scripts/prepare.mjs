@@ -1,6 +1,7 @@
 // Makes a fresh clone ready to run: packages, programs, and what the system itself must provide.
 // Uses nothing but Node, and costs a start where nothing changed a few milliseconds. `--for-tests` brings what tests need
 // too, `--for-checks` only the packages.
+import './node-version.cjs';
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
@@ -115,7 +116,8 @@ if (isStale(packages) || findStale().length) {
     const how = existsSync((all ? toDevelop : toRun).stamp) ? ['install', '--no-save'] : ['ci'];
     const which = all ? [] : ['--omit=dev'];
     const quiet = ['--no-audit', '--no-fund', '--loglevel=error'];
-    run('npm', [...how, ...which, ...quiet], { shell: process.platform === 'win32' });
+    // On Windows only a shell starts npm, and Node warns of arguments that a shell would get one by one.
+    run(['npm', ...how, ...which, ...quiet].join(' '), [], { shell: true });
     if (!all) lighten(path('node_modules'));
     done(toRun);
     if (all) done(toDevelop);

@@ -46,9 +46,11 @@ it('takes half a reply for none', async () => {
   expect(await send(path, { operation: 'app.status' })).toMatchObject({ error: { code: 'APP_UNAVAILABLE' } });
 });
 
+const endless: { in?: object } = {}; // no version of Node can write it, while some write any list within lists
+endless.in = endless;
 it.each([
   ['long', { text: 'ü'.repeat(16_384) }, [], 'Request exceeds 32768 UTF-8 bytes.'],
-  ['deep', JSON.parse(`${'{"a":'.repeat(9_999)}1${'}'.repeat(9_999)}`), ['input'], 'nested too deeply'],
+  ['deep', endless, ['input'], 'nested too deeply'],
 ])('does not connect with a request that is too %s', async (_, input, invalidParameters, reason) => {
   const { path, asked } = await answering('');
   expect(await send(path, { operation: 'app.status', input })).toMatchObject({

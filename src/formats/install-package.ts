@@ -2,7 +2,7 @@ import { readFile, realpath, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { makeFolder } from '../kernel/make-folder.js';
 import { entryAt } from '../kernel/managed-path.js';
-import { npmCommand } from '../kernel/npm-command.js';
+import { npmCommand, withoutScripts } from '../kernel/npm-command.js';
 import { runProgram } from '../kernel/run-program.js';
 import { findPluginResources } from './plugin-resources.js';
 
@@ -69,8 +69,16 @@ async function run(program: string, args: readonly string[], cwd: string, signal
   });
 }
 
-/** Packages from repositories bring settings of their own, for which only these come first. */
-const settings = { npm_config_git: 'git', npm_config_ignore_scripts: 'true' };
+/**
+ * Packages from repositories bring settings of their own, for which only these come first. Because of such settings, npm 12
+ * refuses these packages unless it is told to take them.
+ */
+const settings = {
+  npm_config_git: 'git',
+  ...withoutScripts,
+  npm_config_allow_git: 'all',
+  npm_config_allow_remote: 'all',
+};
 /** With these, the user's own settings may sign in to registries and repositories. */
 const signIns = ['NPM_TOKEN', 'NODE_AUTH_TOKEN', 'GH_TOKEN', 'GITHUB_TOKEN', 'GITLAB_TOKEN'];
 

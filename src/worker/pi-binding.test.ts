@@ -29,6 +29,8 @@ test('an installed runtime takes the place of the one that ships, and brings its
     console.log(runtime + ', zod ' + zod);`;
   const stdin = { contents, resolveDir: import.meta.dirname };
   await build({ stdin, outfile: program, bundle: true, platform: 'node', format: 'esm', packages: 'external' });
-  const { stdout } = await promisify(execFile)(process.execPath, [program, join(folder, '1.5.0')]);
-  expect(stdout).toBe('installed with zod of the runtime, zod of the application\n');
+  expect(await promisify(execFile)(process.execPath, [program, join(folder, '1.5.0')])).toEqual({
+    stdout: 'installed with zod of the runtime, zod of the application\n',
+    stderr: '', // Node would warn here of ways that it will give up
+  });
 });

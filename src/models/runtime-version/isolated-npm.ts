@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { npmCommand } from '../../kernel/npm-command.js';
+import { npmCommand, withoutScripts } from '../../kernel/npm-command.js';
 import { runProgram } from '../../kernel/run-program.js';
 import { systemEnvironment } from './system-environment.js';
 
@@ -31,7 +31,7 @@ export async function isolatedNpm(folder: string, args: readonly string[], optio
     '--loglevel=error',
   ];
   const [program, ...first] = await npmCommand();
-  const env = { ...systemEnvironment(), HOME: home, USERPROFILE: home };
+  const env = { ...systemEnvironment(), ...withoutScripts, HOME: home, USERPROFILE: home };
   const call = { args: [...first, ...args, ...settings], cwd: folder, env, maxBytes: MAX_OUTPUT_BYTES, ...options };
   return (await runProgram(program, call)).stdout.toString('utf8');
 }
