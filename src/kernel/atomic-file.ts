@@ -68,15 +68,19 @@ const isStageOf = (name: string, candidate: string): boolean =>
   isStaged(candidate) ||
   (candidate.startsWith(`${name}.`) && candidate.endsWith('.tmp') && uuid.test(candidate.slice(name.length + 1, -4)));
 
-/** On Windows a virus scanner or an indexer holds new files for a moment. */
-export async function moveOver(staged: string, path: string): Promise<void> {
-  for (let attempt = 0; ; attempt++) {
+/**
+ * On Windows a virus scanner or an indexer holds new files for a moment, and whoever reads the old one does too. A folder
+ * of thousands of new files takes them seconds.
+ */
+export async function moveOver(staged: string, path: string, patienceMs = 2_000): Promise<void> {
+  const end = performance.now() + patienceMs;
+  for (let pauseMs = 5; ; pauseMs = Math.min(pauseMs * 2, 160)) {
     try {
       return await rename(staged, path);
     } catch (error) {
-      const busy = process.platform === 'win32' && failedWith(error, 'EPERM', 'EACCES', 'EBUSY');
-      if (!busy || attempt === 7) throw error;
-      await wait(Math.min(5 * 2 ** attempt, 80));
+      const isHeld = process.platform === 'win32' && failedWith(error, 'EPERM', 'EACCES', 'EBUSY');
+      if (!isHeld || performance.now() > end) throw error;
+      await wait(pauseMs);
     }
   }
 }

@@ -1,7 +1,7 @@
-import { mkdir, rename } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { z } from 'zod';
-import { atomicFile, sweepStaged } from '../kernel/atomic-file.js';
+import { atomicFile, moveOver, sweepStaged } from '../kernel/atomic-file.js';
 import { CodedError, failedWith } from '../kernel/errors.js';
 import { readRegularFile } from '../kernel/regular-file.js';
 import { SerialQueue } from '../kernel/serial-queue.js';
@@ -42,7 +42,7 @@ export class ProviderKeys {
 
   /** They were saved with the keychain of another computer, and must not keep the user from saving them here. */
   #putAside(): Promise<boolean> {
-    return rename(this.path, `${this.path}.${Date.now()}.aside`).then(
+    return moveOver(this.path, `${this.path}.${Date.now()}.aside`).then(
       () => true,
       () => false,
     );

@@ -2,7 +2,7 @@ import { renameSync } from 'node:fs';
 import { rename } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-const TRIES = 10;
+const TRIES = 20;
 const PAUSE_MS = 10;
 
 /** Whether to try again: on Windows a virus scanner, or whoever reads the old file, is in the way for a moment. */

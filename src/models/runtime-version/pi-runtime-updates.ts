@@ -152,7 +152,7 @@ export class PiRuntimeUpdates {
       const folder = this.#folderOf(version);
       await makeFolder(dirname(folder));
       await removeTree(folder);
-      await moveOver(staging, folder);
+      await moveOver(staging, folder, 30_000);
     } finally {
       await removeTree(staging).catch(() => {}); // the next start removes it
     }

@@ -11,8 +11,10 @@ interface Visited {
 export interface RelatedThing extends Visited {
   readonly id: string;
   readonly relations: KnownRelation[];
-  /** Those to it by which the knowledge base can speak. */
+  /** Those to it by which the knowledge base can speak, as they were written. */
   readonly knowledge: KnownRelation[];
+  /** Both lists have all that there are. */
+  isComplete: boolean;
 }
 
 /** A relation without what is said of it. */
@@ -32,14 +34,25 @@ export interface KnownRelation extends Visited {
 
 const speaking = ['APPLIES_TO', 'SUPERSEDES', 'SUPPORTS', 'CONTRADICTS', 'REFERENCES'];
 
-/** Keeps all relations in memory: three steps from a busy thing cross most of them, and the file takes half a second for it. */
+/** From so many things on, it is quicker to read all relations than those at each. */
+const MANY = 500;
+const FROM_THESE = 'WHERE r.from_id IN (SELECT value FROM json_each(?2))';
+
+/**
+ * Keeps the relations in memory that somebody has come by: three steps from a busy thing cross most of a graph, and the
+ * file takes half a second for it.
+ */
 export class KnownRelations {
   readonly changed: ChangedRows;
   readonly #things = new Map<string, RelatedThing>();
   readonly #relations = new Map<number, KnownRelation>();
+  #isWhole = false;
 
   constructor(private readonly database: Database) {
-    this.changed = new ChangedRows(database, (ids) => this.#read(ids));
+    this.changed = new ChangedRows(database, (ids) => {
+      if (ids === undefined) this.#forget();
+      else this.#read(FROM_THESE, ids);
+    });
   }
 
   at(id: string): RelatedThing {
@@ -47,27 +60,43 @@ export class KnownRelations {
     return this.#thing(id);
   }
 
+  /** Reads what is not known yet of the relations at these things. */
+  complete(things: readonly RelatedThing[]): void {
+    const incomplete = things.filter((thing) => !thing.isComplete);
+    if (incomplete.length === 0) return;
+    if (incomplete.length < MANY) {
+      const ids = JSON.stringify(incomplete.map(({ id }) => id));
+      this.#read(`${FROM_THESE} OR r.to_id IN (SELECT value FROM json_each(?2))`, ids);
+      for (const thing of incomplete) thing.isComplete = true;
+    } else {
+      this.#read('');
+      this.#isWhole = true;
+      for (const thing of this.#things.values()) thing.isComplete = true;
+    }
+  }
+
+  #forget(): void {
+    this.#things.clear();
+    this.#relations.clear();
+    this.#isWhole = false;
+  }
+
   #thing(id: string): RelatedThing {
     const known = this.#things.get(id);
     if (known) return known;
-    const thing = { id, relations: [], knowledge: [], visit: 0 };
+    const thing = { id, relations: [], knowledge: [], isComplete: this.#isWhole, visit: 0 };
     this.#things.set(id, thing);
     return thing;
   }
 
-  /** Those that begin at these things. */
-  #read(ids: string | undefined): void {
-    if (ids === undefined) {
-      this.#things.clear();
-      this.#relations.clear();
-    }
+  #read(which: string, ...ids: string[]): void {
     // One text, since rows take longer to hand over than to find.
     const found = this.database.get<{ rows: string }>(
       `SELECT json_group_array(json_array(r.rowid, r.from_id, r.predicate, r.to_id, r.valid_from, r.valid_to,
-         r.predicate IN (SELECT value FROM json_each(?)) AND 'knowledge-base' = (
+         r.predicate IN (SELECT value FROM json_each(?1)) AND 'knowledge-base' = (
            SELECT k.domain FROM ontology_entities e JOIN ontology_kinds k ON k.kind = e.kind WHERE e.id = r.from_id))) AS rows
-       FROM ontology_relations r ${ids === undefined ? '' : 'WHERE r.from_id IN (SELECT value FROM json_each(?))'}`,
-      ...[JSON.stringify(speaking), ...(ids === undefined ? [] : [ids])],
+       FROM ontology_relations r ${which}`,
+      ...[JSON.stringify(speaking), ...ids],
     );
     const grown = new Set<RelatedThing>();
     for (const [row, fromId, predicate, toId, validFrom, validTo, isKnowledge] of JSON.parse(found?.rows ?? '[]')) {
@@ -86,7 +115,10 @@ export class KnownRelations {
       if (speaking.includes(predicate)) to.knowledge.push(relation);
       grown.add(from).add(to);
     }
-    for (const { relations } of grown) relations.sort(inOrder);
+    for (const { relations, knowledge } of grown) {
+      relations.sort(inOrder);
+      knowledge.sort((left, right) => left.row - right.row);
+    }
   }
 }
 
@@ -95,4 +127,5 @@ const inOrder = (left: KnownRelation, right: KnownRelation): number =>
   compareUnits(right.validFrom, left.validFrom) ||
   compareUnits(left.from.id, right.from.id) ||
   compareUnits(left.predicate, right.predicate) ||
-  compareUnits(left.to.id, right.to.id);
+  compareUnits(left.to.id, right.to.id) ||
+  left.row - right.row;

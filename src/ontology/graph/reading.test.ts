@@ -131,6 +131,26 @@ test('what is related follows each change, seen from either end', () => {
   expect(ids(graph.from('device:2').applicableKnowledge.map(({ knowledge }) => knowledge))).toEqual(['device:1']);
 });
 
+test('new relations are seen whether little or all of the graph was read before', () => {
+  const all = devices(600);
+  addAll(['site:hub', ...all]);
+  const around = (id: string) => ids(graph.from(id, { maxDepth: 1 }).nodes);
+  const [first = '', second = '', last = ''] = [...all.slice(0, 2), ...all.slice(-1)];
+  graph.relate(`${first} CONNECTS_TO ${second}`);
+  expect(around(first)).toEqual([first, second]);
+  for (let at = 0; at < all.length; at += 100) {
+    const relations = all.slice(at, at + 100).map((toId) => ({ fromId: 'site:hub', predicate: 'MANAGES', toId }));
+    graph.ask('ontology.upsert', {
+      relations: relations.map((relation) => ({ ...relation, provenance: { source: 's' } })),
+    });
+  }
+  expect(around(second)).toEqual([second, 'site:hub', first]);
+  expect(graph.from('site:hub').coverage?.totalNodes).toBe(601);
+  graph.add('device:new');
+  graph.relate(`device:new CONNECTS_TO ${last}`);
+  expect(around(last)).toEqual([last, 'device:new', 'site:hub']);
+});
+
 test('observations are the latest until the moment asked for, by moments and not by their texts', () => {
   graph.add('device:a');
   const times = ['2026-05-01T10:00:01Z', '2026-05-01T10:00:01.500Z', '2026-05-01T10:00:00Z', '2026-05-02T00:00:00Z'];

@@ -1,5 +1,5 @@
 import type { OntologyTraverseInputSchema } from '../../contracts/ontology/ontology-inputs.js';
-import type { KnownRelation, RelatedThing } from './known-relations.js';
+import type { KnownRelation, KnownRelations, RelatedThing } from './known-relations.js';
 
 export interface Steps extends Pick<OntologyTraverseInputSchema, 'direction' | 'predicates' | 'maxDepth'> {
   /** Relations that are valid at another moment count too. */
@@ -14,22 +14,27 @@ let visits = 0;
 export class RelationsAt {
   readonly #moment: number;
 
-  constructor(moment: string) {
+  constructor(
+    private readonly known: KnownRelations,
+    moment: string,
+  ) {
     this.#moment = Date.parse(moment);
   }
 
   /** Goes one step further from all things at a time. Gives all in the order met. */
-  expand(start: RelatedThing, { direction, predicates = [], maxDepth, includeExpired, excludeKnowledgeEdges }: Steps) {
+  expand(startId: string, { direction, predicates = [], maxDepth, includeExpired, excludeKnowledgeEdges }: Steps) {
     const asked = new Set(predicates);
     const isFollowed = (relation: KnownRelation, thing: RelatedThing) =>
       (direction === 'both' || thing === (direction === 'outbound' ? relation.from : relation.to)) &&
       (asked.size > 0 ? asked.has(relation.predicate) : !(excludeKnowledgeEdges && relation.isKnowledge)) &&
       (includeExpired || this.#isValid(relation));
     const visit = ++visits;
+    const start = this.known.at(startId);
     start.visit = visit;
     const reached = [start];
     const crossed: { relation: KnownRelation; depth: number }[] = [];
     for (let depth = 1, begun = 0; depth <= maxDepth && begun < reached.length; depth++) {
+      this.known.complete(reached.slice(begun));
       for (const end = reached.length; begun < end; begun++) {
         const thing = reached[begun] as RelatedThing;
         for (const relation of thing.relations) {
@@ -42,6 +47,7 @@ export class RelationsAt {
         }
       }
     }
+    this.known.complete(reached);
     return { reached, crossed, isReached: (thing: RelatedThing) => thing.visit === visit };
   }
 
@@ -51,18 +57,19 @@ export class RelationsAt {
 
   /** What the knowledge base says of these things, in their order; nothing twice. */
   applicableTo(things: readonly RelatedThing[]): KnownRelation[] {
-    const found = new Map<string, KnownRelation>();
-    for (const { knowledge } of things) {
-      for (const relation of knowledge) {
-        const { from, predicate, to, isKnowledge } = relation;
-        if (!isKnowledge || predicate === 'SUPERSEDES' || !this.#isValid(relation) || this.isSuperseded(from)) continue;
-        found.set(`${from.id} ${predicate} ${to.id}`, relation);
-      }
-    }
-    return [...found.values()];
+    const said = things.flatMap(({ knowledge }) =>
+      knowledge.filter(
+        (relation) => relation.isKnowledge && relation.predicate !== 'SUPERSEDES' && this.#isValid(relation),
+      ),
+    );
+    this.known.complete(said.map(({ from }) => from));
+    const current = said.filter(({ from }) => !this.isSuperseded(from));
+    return [...new Map(current.map((relation) => [keyOf(relation), relation])).values()];
   }
 
   #isValid({ start, end }: KnownRelation): boolean {
     return start <= this.#moment && this.#moment < end;
   }
 }
+
+const keyOf = ({ from, predicate, to }: KnownRelation): string => `${from.id} ${predicate} ${to.id}`;

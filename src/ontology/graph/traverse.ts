@@ -26,8 +26,8 @@ export function traverse(
   const startId = findStart(database, input);
   const root = hydrateEntity(database, startId, moment);
   if (!root) throw new OntologyError('ONTOLOGY_ENTITY_NOT_FOUND', `Start entity '${startId}' does not exist.`);
-  const relations = new RelationsAt(moment);
-  const { reached, crossed, isReached } = relations.expand(known.at(startId), {
+  const relations = new RelationsAt(known, moment);
+  const { reached, crossed, isReached } = relations.expand(startId, {
     ...input,
     includeExpired: input.includeExpiredRelations && input.asOf === undefined,
     excludeKnowledgeEdges: root.domain !== 'knowledge-base',

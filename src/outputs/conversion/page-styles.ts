@@ -11,6 +11,7 @@ footer { margin-top: 32px; border-top: 1px solid #ddd; font-size: 12px; }
   body { padding: 0 1px; } /* or the right border of a table is cut off */
   table { display: table; width: 100%; font-size: 11px; }
   tr, img { break-inside: avoid; }
+  img { max-height: 98vh; object-fit: contain; } /* a taller one would be split all the same */
   h1, h2, h3, h4, h5, h6 { break-after: avoid; }
   details > * { display: block; }
   details::details-content { content-visibility: visible; }

@@ -194,3 +194,23 @@ test('each line of a printed page in HTML stands whole on one sheet', async () =
   expect(Math.min(...places.map(({ below }) => below))).toBeGreaterThan(margin - 1);
   expect(Math.max(...places.map(({ above }) => above))).toBeLessThan(841.9 - margin + 1);
 });
+
+test('each picture of a printed page in HTML stands whole on one sheet, however large it is', async () => {
+  const host = new OutputHost();
+  const picture = (width: number, height: number) =>
+    `<p>Text</p><img src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='${width}' height='${height}'/>">`;
+  const pictures = Array.from({ length: 30 }, (_, at) => picture(100, 150 + 37 * (at % 9)));
+  host.write('long.html', [...pictures, picture(1_300, 200), picture(300, 2_000), '<p>The end.</p>'].join(''));
+  const page = await openPage({ host, hash: '#outputPreview=long.html&uiLanguage=en', mayFail: true });
+  const paper = page.getByTitle('Paper').contentFrame();
+  await paper.getByText('The end.').waitFor({ state: 'attached' });
+  await page.pdf({ preferCSSPageSize: true });
+  const places = await paper.locator('img').evaluateAll((images) =>
+    images.map((image) => {
+      const { top, bottom, right } = image.getBoundingClientRect();
+      const [first, last] = [top, bottom].map((edge) => Math.floor(edge / 1_046.93));
+      return { isWhole: first === last, fits: right < 719 };
+    }),
+  );
+  expect(places).toEqual(Array(32).fill({ isWhole: true, fits: true }));
+});

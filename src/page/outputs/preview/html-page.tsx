@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { t } from '../../shared/language/translate.js';
 import { SafeHtml, safeHtmlPreview } from '../../shared/safe-html.js';
-import { keepLinesWhole } from './whole-lines.js';
+import { layOnSheets } from './sheets.js';
 
 /** An A4 sheet between its margins, which `styles.css` gives it. */
 const SHEET = { width: 718, height: 1_046.93 };
@@ -29,8 +29,7 @@ function Paper({ html }: { html: string }) {
     const lay = () => {
       const content = frame.current?.contentDocument;
       if (!content?.body) return;
-      keepLinesWhole(content, SHEET.height);
-      frame.current?.style.setProperty('--paper-height', `${content.documentElement.scrollHeight}px`);
+      frame.current?.style.setProperty('--paper-height', `${layOnSheets(content, SHEET)}px`);
     };
     window.addEventListener('beforeprint', lay);
     return () => window.removeEventListener('beforeprint', lay);

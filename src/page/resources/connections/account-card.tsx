@@ -67,6 +67,7 @@ function GoogleCard({ account, saved }: Props) {
       email={accountEmail}
       signedIn={isSignedIn}
       paused={!enabled || !isSwitchedOn(saved.integrations, connectorId)}
+      hasClient={saved.integrations.some(({ connectors }) => connectors.includes(connectorId))}
       access={saved.access[id]}
       actions={
         <>

@@ -13,13 +13,15 @@ interface Props {
   email?: string | undefined;
   signedIn: boolean;
   paused: boolean;
+  /** This computer has the file by which Google knows the application. */
+  hasClient: boolean;
   /** Nothing while it could not be read. */
   access?: Data<'connections.access.status'> | undefined;
   actions: ReactNode;
 }
 
 /** An account in the list of all: who it is, and what the assistants can use of it now. */
-export function GoogleAccountCard({ title, label, email, signedIn, paused, access, actions }: Props) {
+export function GoogleAccountCard({ title, label, email, signedIn, paused, hasClient, access, actions }: Props) {
   const note = cardNote({ label, email, signedIn });
   const { word, services } = accessOf(paused, access);
   const names: Readonly<Record<string, string>> = serviceNames;
@@ -35,6 +37,13 @@ export function GoogleAccountCard({ title, label, email, signedIn, paused, acces
             : t('No services currently allowed')}
         </Term>
       </dl>
+      {!hasClient && (
+        <p>
+          {t(
+            'To use it, save the file of your Google OAuth client as google-client.json in the data folder, then restart the application.',
+          )}
+        </p>
+      )}
     </AccountRow>
   );
 }

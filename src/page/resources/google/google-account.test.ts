@@ -53,6 +53,7 @@ test('while nobody knows of a sign-in none can begin, and a refused change says 
   const page = await openPage({ host });
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await page.getByRole('tab', { name: 'Resources' }).click();
+  await page.getByText('save the file of your Google OAuth client').waitFor();
   await button('Continue setup').press('Enter');
   const unread = page.getByText('The requested connector is not available');
   await unread.waitFor();

@@ -40,6 +40,8 @@ export const resources = {
   'Each Google account has its own sign-in and allowed services. Choose accounts separately in Agent Settings.':
     '每個 Google 帳號都有各自的登入與允許的服務。請在代理程式設定中分別選擇帳號。',
   'No Google accounts yet. Add an account to get started.': '尚無 Google 帳號。請新增帳號以開始使用。',
+  'To use it, save the file of your Google OAuth client as google-client.json in the data folder, then restart the application.':
+    '若要使用，請將您的 Google OAuth 用戶端檔案以 google-client.json 為名儲存在應用程式資料夾中，然後重新啟動應用程式。',
   'Add Google account': '新增 Google 帳號',
   'Add another Google account': '新增另一個 Google 帳號',
   'VOPRA accounts': 'VOPRA 帳號',
