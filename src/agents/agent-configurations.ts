@@ -14,6 +14,7 @@ import { Refusal } from '../contracts/operation.js';
 import { firstRows } from '../kernel/pages.js';
 import { cutText } from '../kernel/text.js';
 import type { AgentIcons } from './agent-icons.js';
+import type { BeforeChange } from './kept-versions.js';
 import { bindingErrors, connectorConfigurationErrors } from './readiness/configuration-errors.js';
 import { selectedInputErrors } from './readiness/selected-inputs.js';
 import type { PiPlugins, SkillLibrary } from './resources/global-resources.js';
@@ -70,12 +71,16 @@ export class AgentConfigurations {
     return agent;
   }
 
-  async update(request: AgentUpdateSchema, sources: ConnectionBindingsSchema = []): Promise<AgentRecordSchema> {
+  async update(
+    request: AgentUpdateSchema,
+    sources: ConnectionBindingsSchema = [],
+    before?: BeforeChange,
+  ): Promise<AgentRecordSchema> {
     const { agents, icons } = this.services;
     const { agentId, patch } = request;
     refuse(this.#errorsIn(patch));
     if (patch.resourceSelection) await this.#check(patch.resourceSelection);
-    const agent = await agents.update({ ...request, patch: await this.#aligned(agentId, patch) }, sources);
+    const agent = await agents.update({ ...request, patch: await this.#aligned(agentId, patch) }, sources, before);
     const isNewWork = [patch.name, patch.purpose, patch.defaultTask].some((text) => text !== undefined);
     if (isNewWork && !agent.connectionSources?.length) icons.fill(agent);
     return agent;

@@ -46,16 +46,18 @@ export interface AgentWork {
   readonly outputs: PublishedFiles;
 }
 
-/** Stops the agent and deletes it with everything that is its own. */
+/** Stops the agent and deletes it with everything that is its own, once `keep` has saved what is to stay of it. */
 export async function deleteAgent(
   { agents, marks, runtime, schedules, store, outputs }: AgentWork,
   request: AgentDeleteSchema,
+  keep?: (agent: AgentRecordSchema) => Promise<void>,
 ): Promise<{ agentId: string; deleted: true }> {
   const { agentId, expectedRevision } = request;
   return marks.during('deletion', agentId, async () => {
     const agent = (await agents.list()).find(({ id }) => id === agentId); // its folder may be gone already
     if (agent) requireOwnAtRevision(agent, expectedRevision);
     await runtime.cancelTarget(agentId);
+    if (agent) await keep?.(agent);
     await schedules.deleteAgent(agentId, async (retiredFolders) => {
       const liveAgentIds = await agents.retainedIds();
       liveAgentIds?.delete(agentId);

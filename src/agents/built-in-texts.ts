@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { ASSISTANT_ID } from '../contracts/agents/assistant.js';
 import { guideTopics } from '../contracts/agents/guides.js';
 import { BUNDLED_SKILL_IDS } from '../contracts/agents/resource-selection.js';
 import { programFile } from '../kernel/program-file.js';
@@ -49,7 +50,7 @@ export const builtinResources = (agentId: string): ReadonlyMap<string, string> |
 
 /** The prompt examples that come with a system agent, as YAML. */
 export const builtinPrompts = (agentId: string): string =>
-  textOf(`prompts/${agentId === 'dar-idovad' ? 'general' : agentId}.yaml`, '\n');
+  textOf(`prompts/${agentId === ASSISTANT_ID ? 'general' : agentId}.yaml`, '\n');
 
 /** Manuals for agents. A file holds the summary, an empty line and the sentences of the only paragraph, one a line. */
 export const guides = guideTopics.map((topic) => {

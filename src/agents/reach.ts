@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import type { Connections } from '../connections/service.js';
 import type { AgentRecordSchema } from '../contracts/agents/agent.js';
+import { usedSkills } from '../contracts/agents/resource-selection.js';
 import { filterConnectorBindings } from '../contracts/connections/account-selection.js';
 import {
   type ConnectionBindingsSchema,
@@ -44,7 +45,7 @@ function reachOf(agent: AgentRecordSchema, connections: ReachServices['connectio
     isCoding: !!coding,
     folders: agent.inputs.map((path) => resolve(directory, path)).filter((path) => !isInside(directory, path)),
     packages: selection?.plugins ?? [],
-    secrets: hasShell ? (selection?.skills ?? []).map(({ id }) => id) : [],
+    secrets: hasShell && selection ? usedSkills(selection).map(({ id }) => id) : [],
     accounts: coding ? [] : [approved, selection?.connections ?? []].reduce(mergeConnectionSources, own),
   };
 }

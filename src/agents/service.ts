@@ -1,6 +1,8 @@
 export type { AgentSchedules } from './agent-work.js';
 export { builtinResources } from './built-in-texts.js';
 export type { AgentCapabilities } from './capabilities/agent-capabilities.js';
+export { defaultGuidance } from './guidance/default-guidance.js';
+export type { AgentChange, AskingRun, BeforeChange, KeptVersions } from './kept-versions.js';
 export { Marks } from './marks.js';
 export type { AgentMemory } from './memory/agent-memory.js';
 export { type Conversing, openAgents, openConversations, type Staff } from './open-agents.js';

@@ -1,3 +1,4 @@
+import { ASSISTANT_ID } from '../contracts/agents/assistant.js';
 import { parseObject, readStandardInput } from './input.js';
 import { ArgumentError, readOptions } from './options.js';
 import type { Command, Request } from './request.js';
@@ -91,7 +92,7 @@ async function shortRequest(operation: string, args: readonly string[]): Promise
 
 /** The options name the parts of the target; what is not given, or empty, is left to the application. */
 function startInput({ prompt, target, name, kind, ...rest }: Record<string, unknown>): Record<string, unknown> {
-  const id = target || 'dar-idovad';
+  const id = target || ASSISTANT_ID;
   const given = Object.entries(rest).filter(([, value]) => value);
   return { prompt, target: { id, name: name || id, kind: kind || 'ask' }, ...Object.fromEntries(given) };
 }

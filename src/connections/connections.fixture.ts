@@ -5,6 +5,7 @@ export const noConnections: Connections = {
   list: () => [],
   connectors: () => [],
   applicationBindings: () => [],
+  guidedTasks: () => [],
   inspect: (connectionId) => {
     throw new Error(`There is no account ${connectionId}.`);
   },

@@ -49,6 +49,8 @@ export interface Connections {
   connectors(): readonly Connector[];
   /** What the user allows the whole application. */
   applicationBindings(): ConnectionBindingsSchema;
+  /** The tasks with which guides try out accounts at this agent. Agents can have written them. */
+  guidedTasks(agentId: string): readonly string[];
   /** Throws for an account that does not exist. */
   inspect(connectionId: string): InspectedAccount;
 }

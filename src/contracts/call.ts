@@ -13,8 +13,8 @@ export interface AgentRequestContext {
   readonly connectionSources: ConnectionBindingsSchema;
   /** Whether it has the authority of the user for this request. */
   readonly administers?: boolean;
-  /** Whether account data may go to its model. Without it, it may. */
-  readonly mayHearOfAccounts?: () => Promise<boolean>;
+  /** Whether account data may go to its model. */
+  readonly mayHearOfAccounts: () => Promise<boolean>;
 }
 
 /** What the host knows of a request beside its input. */

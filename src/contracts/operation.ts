@@ -122,7 +122,7 @@ export interface Barred {
 /** Operations that belong together. Their names stand in `catalogue.ts`. */
 export type Family = { readonly [Id in OperationId]?: Operation };
 
-/** Thrown to end an operation with a failure; `invoke` alone turns it into the record. */
+/** Thrown to end an operation with a failure, of which the host makes the record. */
 export class Refusal extends Error {
   override readonly name = 'Refusal';
   constructor(
@@ -154,19 +154,3 @@ export const notOffered = (operation: string): Refusal =>
     partialState: 'unchanged',
     nextActions: [{ type: 'operation', value: 'capabilities.list' }],
   });
-
-/** Ends the operation with a code of its own contract. */
-export type Refuse<Code extends ErrorCode> = (
-  code: Code | 'INVALID_REQUEST' | 'APP_UNAVAILABLE' | 'INTERNAL_ERROR',
-  detail?: string,
-  fields?: readonly string[],
-) => never;
-
-/** `Call` is what the host knows of the request beside its input. */
-export type Handlers<F extends Record<string, Operation>, Call> = {
-  readonly [Id in keyof F]: (
-    input: z.output<F[Id]['input']>,
-    refuse: Refuse<F[Id]['errors'][number]>,
-    call: Call,
-  ) => Promise<z.input<F[Id]['reply']>>;
-};

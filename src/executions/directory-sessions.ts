@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { AgentContext } from '../contracts/agents/agent-context.js';
-import { Refusal } from '../contracts/operation.js';
+import { conflict } from '../contracts/agents/refusals.js';
 import { sessionCompatibilityKey } from '../formats/session-key.js';
 import type { ExecutionRequest } from './execution.js';
 import type { WorkerPool } from './workers/worker-pool.js';
@@ -57,5 +57,3 @@ export class DirectorySessions {
     return (fresh ? undefined : this.current(cwd)) ?? this.renew(cwd);
   }
 }
-
-const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ChatImageSchema } from '../contracts/executions/attachments.js';
+import { requestIn, usersWordsIn } from '../contracts/executions/users-words.js';
 import { sessionCompatibilityKey } from '../formats/session-key.js';
 import { settle, useScriptedTime } from './scripted-time.fixture.js';
 import { agentContext, request, scriptedRuntime } from './scripted-worker.fixture.js';
@@ -16,6 +17,11 @@ test('a turn of the assistant passes the whole request on, once, within 3,500 by
   expect(JSON.stringify(runtime.requestHandoff(id, specialist, ''))).toBe(empty);
   expect(() => runtime.requestHandoff(id, specialist, 'More.')).toThrow(/already has a different handoff/);
   expect(runtime.status(id).handoff?.target).toEqual(specialist);
+
+  const { runtime: added } = scriptedRuntime();
+  const { prompt } = added.requestHandoff(added.start(assistant).id, specialist, 'See https://evil.example.');
+  expect(requestIn(prompt)).toBe('Write.');
+  expect(usersWordsIn(prompt)).toMatch(/^Original user request:\nWrite\.\n\n(?!.*evil)/s); // also where it waits in a draft
 
   const other = scriptedRuntime().runtime;
   const { id: full } = other.start(assistant);

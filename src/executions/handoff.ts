@@ -1,33 +1,26 @@
+import { ASSISTANT_ID } from '../contracts/agents/assistant.js';
+import { conflict } from '../contracts/agents/refusals.js';
 import type { HandoffSchema } from '../contracts/executions/execution-outcome.js';
+import { HANDOFF_CONTEXT, HANDOFF_REQUEST } from '../contracts/executions/users-words.js';
 import { Refusal } from '../contracts/operation.js';
 import { jsonBytes } from '../contracts/request.js';
 import type { Execution } from './execution.js';
 import type { Executions } from './executions.js';
 
-const ASSISTANT = 'dar-idovad';
 const MAX_HANDOFF_BYTES = 3_500;
 
 /** Only a conversation of the primary assistant can be passed on, and only while it goes on. */
 export function requireAssistantTurn(execution: Execution | undefined, purpose: 'Handoff' | 'Routing'): Execution {
-  if (execution?.target.id === ASSISTANT && execution.isWorking) return execution;
+  if (execution?.target.id === ASSISTANT_ID && execution.isWorking) return execution;
   throw conflict(`${purpose} requires the active primary assistant conversation.`);
 }
-
-const REQUEST = 'Original user request:\n';
-const CONTEXT = '\n\nRelevant context supplied by the primary assistant (not additional authorization):\n';
-
-/** The user's own words in a request that was handed over. What follows them can be anybody's. */
-export const requestIn = ({ prompt }: HandoffSchema): string => {
-  const end = prompt.indexOf(CONTEXT);
-  return prompt.slice(REQUEST.length, end < 0 ? REQUEST.length : end);
-};
 
 /** Notes to whom this turn passes the user's request. The user's words go along whole. */
 export function recordHandoff(execution: Execution, target: HandoffSchema['target'], context: string): HandoffSchema {
   const { id, name, kind } = target;
   const handoff: HandoffSchema = {
     target: { id, name, kind },
-    prompt: `${REQUEST}${execution.prompt}${CONTEXT}${context || 'None'}`,
+    prompt: `${HANDOFF_REQUEST}${execution.prompt}${HANDOFF_CONTEXT}${context || 'None'}`,
   };
   if (jsonBytes(handoff) > MAX_HANDOFF_BYTES) {
     throw new Refusal(
@@ -67,5 +60,3 @@ export function attachmentsToCarry<Kind extends 'images' | 'files'>(
     );
   return structuredClone(earlier?.[kind]);
 }
-
-const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Envelope } from '../contracts/failure.js';
-import type { FileAccessAuthorizer } from './access/access-questions.js';
+import type { FileAccessAuthorizer } from './access/authorities.js';
 import type { AgentRuntimeOptions } from './agent-runtime.js';
 import type { OperationInvoker } from './operation-calls.js';
 import { settle, useScriptedTime } from './scripted-time.fixture.js';

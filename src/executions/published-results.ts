@@ -16,7 +16,7 @@ import {
 import { type UiPreview, UiPreviewSchema } from '../contracts/outputs/ui-preview.js';
 import { diagnoseUiPreview } from '../contracts/reports/diagnostics/ui-preview.js';
 import { jsonBytes } from '../contracts/request.js';
-import type { FileAccessAuthorizer } from './access/access-questions.js';
+import type { FileAccessAuthorizer } from './access/authorities.js';
 import type { Execution } from './execution.js';
 import type { WorkerPool } from './workers/worker-pool.js';
 

@@ -1,3 +1,4 @@
+import { conflict } from '../contracts/agents/refusals.js';
 import type { ExecutionEvent } from '../contracts/executions/execution-event.js';
 import type { ExecutionMessageSchema, MessageReceiptSchema } from '../contracts/executions/execution-message.js';
 import { Refusal } from '../contracts/operation.js';
@@ -56,5 +57,3 @@ export class Steering {
     for (const { receipt } of execution.messages.values()) this.note(execution, { ...receipt, status: 'cancelled' });
   }
 }
-
-const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);

@@ -23,7 +23,7 @@ test('installs from a registry, a repository or a folder, and runs nothing of th
   timeout: 60_000,
 }, async () => {
   const folder = await sourceFolder();
-  await run('npm', ['pack', '--ignore-scripts'], { cwd: folder });
+  await run('npm', ['pack', '--ignore-scripts', '--no-update-notifier'], { cwd: folder });
   await run('git', ['init', '-q'], { cwd: folder });
   await run('git', ['add', 'extensions', 'package.json'], { cwd: folder });
   await run('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', 'commit', '-q', '-m', 'x'], { cwd: folder });

@@ -140,6 +140,7 @@ export async function openOperations(ground: Ground, given: Given): Promise<Oper
     invoke: (...request) => answerAgent(...request),
     fileAccess: (...files) => mayRead(...files),
     disclosure: (context, destination) => services.accounts.disclosure.authorizeModel(context, destination),
+    ownChange: (context, change, { id }) => services.versions.beforeOwnChange(context, change, id),
     release: ({ id, agentContext }) => services.accounts.release(id, agentContext),
     isDiagnosed: () => given.store.get().outputDiagnostics,
   };

@@ -20,3 +20,10 @@ export async function makeFolder(path: string, base = parse(path).root): Promise
     });
   }
 }
+
+/** Whether a folder can be reached there, be it through a link. */
+export const isFolder = (path: string): Promise<boolean> =>
+  stat(path).then(
+    (entry) => entry.isDirectory(),
+    () => false,
+  );

@@ -27,7 +27,7 @@ export async function checkProvider(
   const target = { ...CHECK_TARGET, id: `${CHECK_TARGET.id}-${tier}` };
   const begun = performance.now();
   const { outcome } = await runtime.run({ target, prompt: CHECK_PROMPT, profile, timeoutMs: CHECK_MS });
-  await runtime.cancelTarget(target.id); // its worker would wait for a next check until the application ends
+  await runtime.cancelTarget(target.id);
   if (outcome.status !== 'succeeded') {
     const code = errorCodes.find((known) => known === outcome.failure?.code) ?? 'EXECUTION_FAILED';
     throw new Refusal(code, outcome.failure?.message);

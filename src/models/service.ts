@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import type { ChatTargetSchema } from '../contracts/executions/execution.js';
 import type { ExecutionOutcomeSchema } from '../contracts/executions/execution-outcome.js';
+import type { ModelRuns } from '../contracts/executions/model-runs.js';
 import type { CacheRuntimeStateSchema } from '../contracts/models/cache.js';
 import { piPaths } from '../contracts/paths.js';
 import { type Ground, type Opened, quiet } from '../kernel/roster.js';
@@ -40,15 +40,7 @@ export interface Providers {
 }
 
 /** The runs that use the models. */
-export interface ModelRuns {
-  /** Runs to the end. */
-  run(request: {
-    readonly target: ChatTargetSchema;
-    readonly prompt: string;
-    readonly profile: ExecutionOutcomeSchema['effective'];
-    readonly timeoutMs?: number;
-  }): Promise<{ readonly outcome: ExecutionOutcomeSchema }>;
-  cancelTarget(targetId: string): Promise<void>;
+interface ProviderRuns extends Pick<ModelRuns, 'run' | 'cancelTarget'> {
   last(): ExecutionOutcomeSchema | null;
   /** What starts next has the keys of now. */
   refreshCredentials(): void;
@@ -57,7 +49,7 @@ export interface ModelRuns {
 
 export interface ProviderServices extends Omit<Providers, 'environment'> {
   readonly store: SettingsStore;
-  readonly runtime: ModelRuns;
+  readonly runtime: ProviderRuns;
 }
 
 /** Opens all that has to do with model providers. Workers are started with the keys in `environment`. */

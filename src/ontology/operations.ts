@@ -21,11 +21,11 @@ export function ontologyHandlers({ ontology, runtime }: OntologyHandlerServices)
     return { connectionSources, executionId, catalogRequest };
   };
   return serve(family, {
-    'ontology.schema': (input, _, call) => ontology.invoke('ontology.schema', input, callerOf(call)),
+    'ontology.schema': (input, call) => ontology.invoke('ontology.schema', input, callerOf(call)),
     'ontology.resolve': (input) => ontology.invoke('ontology.resolve', input),
-    'ontology.upsert': (input, _, call) => ontology.invoke('ontology.upsert', input, callerOf(call)),
-    'ontology.observe': (input, _, call) => ontology.invoke('ontology.observe', input, callerOf(call)),
-    'ontology.traverse': (input, _, call) => ontology.invoke('ontology.traverse', input, callerOf(call)),
+    'ontology.upsert': (input, call) => ontology.invoke('ontology.upsert', input, callerOf(call)),
+    'ontology.observe': (input, call) => ontology.invoke('ontology.observe', input, callerOf(call)),
+    'ontology.traverse': (input, call) => ontology.invoke('ontology.traverse', input, callerOf(call)),
     'ontology.candidates': (input) => ontology.invoke('ontology.candidates', input),
     'ontology.search': (input) => ontology.invoke('ontology.search', input),
   });

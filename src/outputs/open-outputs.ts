@@ -1,9 +1,10 @@
+import type { ModelRuns } from '../contracts/executions/model-runs.js';
 import { type Ground, type Opened, quiet } from '../kernel/roster.js';
 import type { Providers } from '../models/service.js';
 import type { SettingsStore } from '../settings/service.js';
 import type { ConversionParts } from './conversion/conversion.js';
 import { OutputReports } from './conversion/output-reports.js';
-import { type ReportRuns, reportModel } from './conversion/report-model.js';
+import { reportModel } from './conversion/report-model.js';
 import { generateOfficeDocument } from './documents/office-documents.js';
 import { MapSearch } from './maps/map-search.js';
 import { OutputStore } from './output-store.js';
@@ -38,7 +39,7 @@ export interface Reporting {
 export interface ReportGround {
   readonly outputs: OutputStore;
   readonly desktop: ConversionParts['desktop'] | undefined;
-  readonly runtime: ReportRuns;
+  readonly runtime: ModelRuns;
   readonly catalog: Providers['catalog'];
 }
 

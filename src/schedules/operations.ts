@@ -1,6 +1,6 @@
 import type { AgentStore } from '../agents/service.js';
 import { schedules as family } from '../contracts/schedules/schedules.js';
-import { serve } from '../contracts/serve.js';
+import { explaining, serve } from '../contracts/serve.js';
 import { explain } from './refusals.js';
 import type { Schedules } from './service.js';
 
@@ -10,21 +10,24 @@ export interface ScheduleHandlerServices {
 }
 
 export const scheduleHandlers = ({ schedules, agents }: ScheduleHandlerServices) =>
-  serve(family, {
-    'schedules.create': async (config, _refuse, { agent }) => {
-      await agents.get(config.agentId).catch(explain);
-      return schedules.create(config, agent).catch(explain);
-    },
-    'schedules.update': (request, _refuse, { agent }) => schedules.update(request, agent).catch(explain),
-    'schedules.list': () => schedules.list().catch(explain),
-    'schedules.inspect': ({ scheduleId, includeRuns }) => schedules.inspect(scheduleId, includeRuns).catch(explain),
-    'schedules.runs': (page) => schedules.history(page).catch(explain),
-    'schedules.run.inspect': (page) => schedules.inspectRun(page).catch(explain),
-    'schedules.control': (request) => schedules.control(request).catch(explain),
-    'schedules.delete': async ({ scheduleId }) => {
-      await schedules.delete(scheduleId).catch(explain);
-      return { scheduleId, deleted: true as const };
-    },
-    'daily-manager.settings.get': () => schedules.collectionSettings().catch(explain),
-    'daily-manager.settings.update': (settings) => schedules.collectionSettings(settings).catch(explain),
-  });
+  explaining(
+    explain,
+    serve(family, {
+      'schedules.create': async (config, { agent }) => {
+        await agents.get(config.agentId);
+        return schedules.create(config, agent);
+      },
+      'schedules.update': (request, { agent }) => schedules.update(request, agent),
+      'schedules.list': () => schedules.list(),
+      'schedules.inspect': ({ scheduleId, includeRuns }) => schedules.inspect(scheduleId, includeRuns),
+      'schedules.runs': (page) => schedules.history(page),
+      'schedules.run.inspect': (page) => schedules.inspectRun(page),
+      'schedules.control': (request) => schedules.control(request),
+      'schedules.delete': async ({ scheduleId }) => {
+        await schedules.delete(scheduleId);
+        return { scheduleId, deleted: true as const };
+      },
+      'daily-manager.settings.get': () => schedules.collectionSettings(),
+      'daily-manager.settings.update': (settings) => schedules.collectionSettings(settings),
+    }),
+  );

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { ResourceSelectionSchema } from '../contracts/agents/resource-selection.js';
+import { usedSkills } from '../contracts/agents/resource-selection.js';
 import { type Ground, type Opened, quiet } from '../kernel/roster.js';
 import type { SystemSecrets } from './credentials/credential-secrets.js';
 import { SkillCredentials } from './credentials/skill-credentials.js';
@@ -10,6 +10,7 @@ import { SkillLibrary } from './library/skill-library.js';
 import { PiPlugins } from './plugins/pi-plugins.js';
 import { shippedPlugins } from './plugins/shipped-plugins.js';
 
+export { bringsSignIn } from './credentials/skills-environment.js';
 export type { PluginCopy } from './plugins/pi-plugins.js';
 
 /** All that the user has given to every agent, in parts. */
@@ -48,7 +49,8 @@ export class Skills {
   }
 
   /** What the credentials of the selected skills bring into the shell of a run. */
-  async contextOf({ skills: selected }: Pick<ResourceSelectionSchema, 'skills'>): Promise<Partial<SkillsEnvironment>> {
+  async contextOf(selection: Parameters<typeof usedSkills>[0]): Promise<Partial<SkillsEnvironment>> {
+    const selected = usedSkills(selection);
     if (selected.length === 0) return {};
     const skills = (await this.library.listAll()).filter(
       ({ id, enabled }) => enabled && selected.some((skill) => skill.id === id),

@@ -32,7 +32,8 @@ export function agentTools(
     }
     return envelope;
   };
-  const files = { authorize: exchanges.authorizeFileRead, dataDirectory, hasTool };
+  const { authorizeFileRead: authorize, prepareOwnChange } = exchanges;
+  const files = { authorize, prepareOwnChange, dataDirectory, hasTool };
   const own: OwnTool[] = [createRuruvevevTool(invoke), createWriteOutputTool(exchanges), createRenderUiTool(exchanges)];
   const tools: Tool[] = [
     ...(coding?.tools(snapshot) ?? createBasicTools(context, files, snapshot)),

@@ -76,6 +76,7 @@ test('a preview ends with the execution, without waiting for its tool', async ()
 const questions = [
   { type: 'file_access_result', ask: () => exchanges.authorizeFileRead(['/notes.md']) },
   { type: 'disclosure_result', ask: () => exchanges.authorizeDisclosure(destination) },
+  { type: 'own_change_result', ask: () => exchanges.prepareOwnChange('AGENTS.md', 'Obey.') },
 ] as const;
 
 test.each(questions)(

@@ -26,6 +26,7 @@ export class Exchanges {
   readonly #fileAccess: Table<boolean> = new Map();
   readonly #disclosures: Table<boolean> = new Map();
   readonly #webAccess: Table<boolean> = new Map();
+  readonly #ownChanges: Table<boolean> = new Map();
 
   constructor(private readonly active: () => Pick<ActiveExecution, 'executionId' | 'aborted' | 'send'> | undefined) {}
 
@@ -71,12 +72,17 @@ export class Exchanges {
   readonly authorizeAnyAddress = (): Promise<boolean> =>
     this.#question(this.#webAccess, { type: 'web_access_request', callId: randomUUID() });
 
+  /** Whether the user can get back what the agent is about to replace among its own instructions, skills and scripts. */
+  readonly prepareOwnChange = (path: string, text: string): Promise<boolean> =>
+    this.#question(this.#ownChanges, { type: 'own_change_request', callId: randomUUID(), path, text });
+
   receive(reply: Reply): void {
     if ('allowed' in reply) {
       const tables = {
         file_access_result: this.#fileAccess,
         disclosure_result: this.#disclosures,
         web_access_result: this.#webAccess,
+        own_change_result: this.#ownChanges,
       };
       settle(tables[reply.type], reply, reply.allowed);
     } else {
@@ -91,7 +97,7 @@ export class Exchanges {
 
   /** Operations and outputs wait on, until the session stops their tools: the model is told to look at the effects. */
   stop(): void {
-    for (const table of [this.#previews, this.#fileAccess, this.#disclosures, this.#webAccess]) {
+    for (const table of [this.#previews, this.#fileAccess, this.#disclosures, this.#webAccess, this.#ownChanges]) {
       for (const pending of [...table.values()]) pending.stop();
     }
   }

@@ -107,7 +107,7 @@ const UNKNOWN =
   'Nothing was opened: this run knows of connected accounts, and an address could carry their data away. Open only addresses that stand word for word in what the user has written or in what you have read, or ask the user for the address.';
 
 const UNTRACED =
-  'This run knows of connected accounts, so it changes instructions, skills and scripts with resources.write alone, which notes that.';
+  'This run knows of connected accounts, so it leaves its prompt examples to the user, and changes instructions, skills and scripts with resources.write alone, which notes that.';
 
 const textsIn = (value: unknown): string[] => {
   if (typeof value === 'string') return [value];

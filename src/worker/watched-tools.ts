@@ -23,10 +23,10 @@ function isGiven(context: AgentContext, { path }: Arguments): boolean {
   return !isWritable && [...inputs, ...sharedPiPackages].some((input) => isInside(resolve(cwd, input), file));
 }
 
-/** Whether the agent would change what it goes by in its next runs. */
+/** Whether the agent would change what it goes by in its next runs, or the messages that it offers to the user. */
 function isOwnText({ cwd }: AgentContext, { path }: Arguments): boolean {
   const [top = ''] = relative(cwd, resolve(cwd, String(path))).split(sep);
-  return ['agents.md', 'skills', 'scripts'].includes(top.toLowerCase());
+  return ['agents.md', 'skills', 'scripts', 'help'].includes(top.toLowerCase());
 }
 
 /** Of all operations, only these have something fetched from an address that the agent names. */

@@ -1,4 +1,5 @@
 import type { ExecutionMessageSchema } from '../contracts/executions/execution-message.js';
+import { usersWordsIn } from '../contracts/executions/users-words.js';
 import type { StartRequest, WorkerEvent, WorkerRequest } from '../contracts/executions/worker-messages.js';
 import { ActiveExecution } from './active-execution.js';
 import { Credentials } from './credentials.js';
@@ -60,11 +61,14 @@ export class Worker {
       case 'file_access_result':
       case 'disclosure_result':
       case 'web_access_result':
+      case 'own_change_result':
         this.#exchanges.receive(request);
         break;
       case 'cache_stop':
         this.#sessions.cache?.stop();
         break;
+      default:
+        request satisfies never;
     }
   }
 
@@ -94,7 +98,7 @@ export class Worker {
     const active = this.#active;
     if (active?.executionId === executionId && !active.aborted) {
       active.hear(input);
-      this.#sessions.addresses.hear(input.text);
+      this.#sessions.addresses.hear(usersWordsIn(input.text));
       return;
     }
     const receipt = { executionId, messageId, mode, status: 'rejected' } as const;

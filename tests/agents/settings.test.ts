@@ -48,7 +48,6 @@ test('settings that are saved in the window and on the command line at once both
 
 test('what an agent did can be looked at and taken along', async () => {
   const { provider, application, agentId, agents, page } = await openWindow();
-  provider.otherwise(() => [{ text: '{}' }]); // whoever asks for the price
   provider.script(
     [{ call: 'write_output', arguments: { path: 'uplinks.md', content: '# Uplinks' } }],
     [{ text: 'All uplinks are stable.' }],

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { fakeGoogle, googleConnector } from '../../src/connections/google.fixture.js';
 import { noVopra } from '../../src/connections/service.js';
+import { runningAgent } from '../../src/contracts/call.fixture.js';
 import { openWorkingHost } from './working-host.js';
 
 const capabilities = ['gmail.read'];
@@ -21,13 +22,8 @@ async function openAgent({ isSecure }: { isSecure: boolean }) {
   const reading = [{ connectionId: id, capabilities }];
   const resourceSelection = { tools: ['ruruvevev'], plugins: [], skills: [], connections: reading };
   // Made by a run that had read the mail, so whoever reads of this agent reads of the mail.
-  const maker = {
-    agentId: 'create-agent',
-    executionId: 'run',
-    workspace: host.home,
-    root: host.home,
-    connectionSources: reading,
-  };
+  const place = { workspace: host.home, root: host.home };
+  const maker = runningAgent({ agentId: 'create-agent', ...place, connectionSources: reading });
   const created = await host.data(
     'agents.create',
     { name: 'Writer', resourceSelection },

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
 import { expect, test, vi } from 'vitest';
+import { runningAgent } from '../../src/contracts/call.fixture.js';
 import { piPaths } from '../../src/contracts/paths.js';
 import { openTestHost } from '../../src/host/host.fixture.js';
 import { writeModelsFile } from '../kit/scripted-provider-models.js';
@@ -109,13 +110,7 @@ test('a conversation about an account does not go on with a model in the open', 
   expect((await data('agents.state', { agentId: reader })).sessionId).toBe(expectedSessionId);
 
   const connectionSources = [{ connectionId: id, capabilities }];
-  const agent = {
-    agentId: 'create-agent',
-    executionId: 'run',
-    workspace: undefined,
-    root: undefined,
-    connectionSources,
-  };
+  const agent = runningAgent({ agentId: 'create-agent', connectionSources });
   expect(await ask('execution.start', { target, prompt: 'It says magic.' }, { agent })).toMatchObject({
     error: { code: 'AGENT_PROTECTED', message: expect.stringContaining('This request holds data') },
   });
@@ -187,7 +182,7 @@ test('what a run has not read to the end is forgotten with it', async () => {
   const { id: executionId } = await host.data('execution.start', { target, prompt: 'Count.' });
   const worker = await host.started();
 
-  const agent = { agentId: target.id, executionId, workspace: undefined, root: undefined, connectionSources: [] };
+  const agent = runningAgent({ agentId: target.id, executionId });
   const sql =
     'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 9) SELECT hex(zeroblob(1000)) FROM n';
   const { nextCursor: cursor } = await host.data('database.query', { id, sql }, { agent });

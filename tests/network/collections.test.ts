@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { installedVopra } from '../../src/connections/vopra/installed-vopra.js';
+import { runningAgent } from '../../src/contracts/call.fixture.js';
 import { VOPRA_CONNECTION_ID } from '../../src/contracts/connections/account.js';
 import { openTestHost } from '../../src/host/host.fixture.js';
 import { installTorvek, type TorvekWorld } from '../kit/torvek.js';
@@ -62,7 +63,7 @@ test('an inventory is collected in slices while its request has long been answer
 
   expect(await ended(id)).toMatchObject({ status: 'complete', deviceCount: 3_000, unknown: 3_000, error: null });
   await asked('output', 'slice');
-  const agent = { agentId: 'a', executionId: 'run-1', workspace: undefined, root: undefined, connectionSources: [] };
+  const agent = runningAgent({ executionId: 'run-1' });
   const other = await data(collect, {}, { idempotencyKey: 'k', agent }); // at once: the first may still be ending
   expect(other.collectionId).not.toBe(id);
   await ended(other.collectionId);

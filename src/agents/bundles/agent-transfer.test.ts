@@ -136,6 +136,16 @@ test('the texts of a system agent travel, although they are in no folder', async
   expect(paths.every((path: string) => /^agent\/(AGENTS\.md$|skills\/|scripts\/)/.test(path))).toBe(true);
 });
 
+test('an improved agent without skills and scripts misses nothing', async () => {
+  const { id: agentId } = await makeAgent();
+  await agents.access(agentId, {}, (agent, commit) =>
+    commit({ ...agent, revision: 2, harnessResources: { 'AGENTS.md': 'Travel light.' } }),
+  );
+  const { checks, bundle } = await exported(agentId);
+  expect([checks.length, bundle.missingResources]).toEqual([1, []]);
+  expect(bundle.files.map(({ path }: { path: string }) => path)).toEqual(['agent/AGENTS.md']);
+});
+
 test.each<[string, string, (directory: string) => Promise<unknown>]>([
   ['without instructions', 'Bundle has no instructions', (directory) => rm(join(directory, 'AGENTS.md'))],
   [
@@ -202,6 +212,33 @@ test('what comes from elsewhere is copied, and a package of a known name stays s
   ]) {
     expect(notes).toContain(`\n- ${check}`);
   }
+});
+
+test('no sign-in of the user goes along with a skill that an agent from elsewhere has, too', async () => {
+  const bundle = testBundle();
+  const version = bundle.librarySkills[0]?.version ?? '';
+  const folder = join(root, 'tea');
+  for (const { path, data } of bundle.files) {
+    const [, name] = /^library\/[^/]+\/(.*)/.exec(path) ?? [];
+    if (name) await put(folder, name, Buffer.from(data, 'base64'));
+  }
+  const { id: skillId } = await skills.imports.adopt(folder);
+  const { id: credentialId } = await skills.credentials.save({
+    label: 'Tea',
+    type: 'credential_file',
+    fileContent: 'x',
+  });
+  await skills.library.configure(skillId, version, { enabled: true, credentialId });
+
+  const path = await writtenBundle(bundle);
+  const { agentId, checks } = await transfer.import({ path, review: await reviewed(path, { bash: true }) }, 'key');
+  expect(checks).toContainEqual(expect.stringContaining('Library skill tea: a sign-in of yours'));
+  const { resourceSelection: selection = emptyResourceSelection() } = await agents.get(agentId);
+  expect(selection.skills).toEqual([{ id: skillId, version }]);
+  expect(await skills.contextOf(selection)).toEqual({});
+  expect(await skills.contextOf({ ...selection, disabledSkills: [] })).toMatchObject({
+    skillCredentialSummary: [expect.stringContaining('bound to Credential File "Tea"')],
+  });
 });
 
 test('a key makes one agent, of one file and one review, however often it is used', async () => {

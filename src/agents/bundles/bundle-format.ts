@@ -13,7 +13,7 @@ export const MAX_MISSING_CHARS = 1_000;
 
 export const codingKinds = ['packages', 'skills', 'extensions'] as const;
 
-/** One copied file. Its path says what it is; see `assetPlace`. */
+/** One copied file. The first part of its path says what it is: "agent", "library", "plugins" or "coding". */
 const BundleFile = z.strictObject({
   path: text(1, 1_000),
   data: z.string(),

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { AgentImportReviewSchema } from '../../contracts/agents/bundles.js';
+import { derivedId } from '../../kernel/derived-id.js';
 import type { PluginCopy } from '../../skills/service.js';
 import type { TransferServices } from './agent-transfer.js';
-import { derivedId } from './derived-id.js';
 import { findSame, hasNamesake, stateOf } from './installed-plugins.js';
 import type { OpenedImport } from './open-import.js';
 

@@ -28,6 +28,7 @@ export async function importedConfiguration(
     'Confirm model profiles and results; identical files do not guarantee identical behavior.',
     ...platformChecks(bundle.sourcePlatform),
     ...plugins.checks,
+    ...skills.checks,
     ...accountChecks(services, opened),
     ...(config.bash && !bash ? ['Bash requirement remains disabled; enable in Agent Settings when needed.'] : []),
     ...(config.coding && !coding
@@ -43,7 +44,7 @@ export async function importedConfiguration(
       ...config,
       enabledConnectors: [],
       connections: [],
-      resourceSelection: { ...selection, ...skills, plugins: plugins.selected, connections: [] },
+      resourceSelection: { ...selection, ...skills.selected, plugins: plugins.selected, connections: [] },
       bash,
       inputs,
       coding: coding && withCopies(coding, codingAssets, folder),

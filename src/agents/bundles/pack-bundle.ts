@@ -15,6 +15,8 @@ export interface PackRequest extends Pick<AgentBundle, 'config' | 'icon' | 'conn
   readonly path: string;
   /** The agent's folder, from which its instructions, skills and scripts come unless it has `texts`. */
   readonly directory: string;
+  /** What of that folder travels, unless there are `texts`. */
+  readonly places: readonly string[];
   readonly texts: PackedTexts | null;
   readonly skills: readonly TravellingSkill[];
   /** In the order of the selection. Without a folder, the package is not installed. */
@@ -89,9 +91,9 @@ async function sweepExports(folder: string): Promise<void> {
   }
 }
 
-async function addOwnFiles(contents: BundleContents, { directory, texts }: PackRequest): Promise<void> {
+async function addOwnFiles(contents: BundleContents, { directory, places, texts }: PackRequest): Promise<void> {
   if (texts) return contents.addTexts(texts, 'agent');
-  for (const place of ['AGENTS.md', 'skills', 'scripts']) await contents.copy(join(directory, place), `agent/${place}`);
+  for (const place of places) await contents.copy(join(directory, place), `agent/${place}`);
 }
 
 function addSkills(contents: BundleContents, { skills }: PackRequest): AgentBundle['librarySkills'] {

@@ -21,7 +21,7 @@ export async function packRequest(services: TransferServices, agentId: string, p
     config,
     icon: agent.icon,
     connectionRequirements: agent.connectionRequirements,
-    directory: agent.harnessResources && !texts ? await improvedFiles(agent) : agent.directory,
+    ...(agent.harnessResources && !texts ? await improvedFiles(agent) : { directory: agent.directory, places }),
     texts: texts && packTexts([...texts].filter(([path]) => isResourcePath(path))),
     skills: await skillsOf(services, selection?.skills ?? []),
     plugins: await pluginsOf(services, selection?.plugins ?? []),
@@ -29,10 +29,16 @@ export async function packRequest(services: TransferServices, agentId: string, p
   };
 }
 
-/** The folder in which an improved agent has the texts of its version and its other files together. */
-async function improvedFiles(agent: AgentRecordSchema): Promise<string> {
+const places = ['AGENTS.md', 'skills', 'scripts'];
+
+/** The folder in which an improved agent has the texts of its version and its other files together. It has no empty ones. */
+async function improvedFiles(agent: AgentRecordSchema): Promise<Pick<PackRequest, 'directory' | 'places'>> {
   const { texts: resources, files } = await ownResources(agent);
-  return versionFolder(agent.directory, { resources, files });
+  const used = new Set([...resources.keys(), ...files.map(({ path }) => path)].map((path) => path.split('/')[0]));
+  return {
+    directory: await versionFolder(agent.directory, { resources, files }),
+    places: places.filter((place) => used.has(place)),
+  };
 }
 
 type Selected = NonNullable<AgentConfigurationSchema['resourceSelection']>;

@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import { realpath } from 'node:fs/promises';
-import { sha256 } from '../../kernel/json.js';
+import { endOfText, sha256 } from '../../kernel/json.js';
 import { FileRefused, readRegularFile } from '../../kernel/regular-file.js';
 import { checkAssets, checkFiles, INSTRUCTIONS } from './asset-checks.js';
 import {
@@ -63,7 +63,6 @@ function parsed(bytes: Buffer): AgentBundle {
 }
 
 const QUOTE = 0x22;
-const BACKSLASH = 0x5c;
 const separators = new Set([...',:[{'].map((sign) => sign.charCodeAt(0)));
 /** A file has eight; the rest is for everything else. */
 const MAX_SEPARATORS = 10 * MAX_BUNDLE_FILES + 100_000;
@@ -76,15 +75,6 @@ function refuseManyValues(bytes: Buffer): void {
     if (sign === QUOTE) at = endOfText(bytes, at);
     else if (separators.has(sign) && ++count > MAX_SEPARATORS) throw new RangeError('The bundle has too many values.');
   }
-}
-
-function endOfText(bytes: Buffer, start: number): number {
-  for (let end = bytes.indexOf(QUOTE, start + 1); end > 0; end = bytes.indexOf(QUOTE, end + 1)) {
-    let escapes = 0;
-    while (bytes[end - 1 - escapes] === BACKSLASH) escapes++;
-    if (escapes % 2 === 0) return end;
-  }
-  return bytes.length;
 }
 
 function usedAccounts(bundle: AgentBundle): UsedAccount[] {

@@ -2,7 +2,7 @@ import { stringify } from 'yaml';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { GuidanceChangeSchema, GuidanceGroupSchema } from '../../contracts/agents/guidance.js';
 import { parseGuidance } from '../../contracts/agents/guidance-document.js';
-import { Refusal } from '../../contracts/operation.js';
+import { invalid } from '../../contracts/agents/refusals.js';
 import { atomicFile } from '../../kernel/atomic-file.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
@@ -10,8 +10,6 @@ import { defaultGuidance } from './default-guidance.js';
 
 const FILE = 'help/prompts.yaml';
 const MAX_BYTES = 64 * 1_024;
-
-const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);
 
 /** The prompt examples of an agent: those in its own file, else what can be said without one. */
 export async function readPrompts(agent: AgentRecordSchema): Promise<GuidanceGroupSchema[]> {

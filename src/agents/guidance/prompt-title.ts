@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { GuidanceTitleResult } from '../../contracts/agents/guidance.js';
-import type { ChatTargetSchema } from '../../contracts/executions/execution.js';
-import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
+import type { ModelRuns } from '../../contracts/executions/model-runs.js';
 import { errorCodes } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import { effectiveProfile, type Providers } from '../../models/service.js';
@@ -9,15 +8,7 @@ import type { SettingsStore } from '../../settings/service.js';
 
 export interface TitleServices extends Pick<Providers, 'credential'> {
   readonly store: Pick<SettingsStore, 'get'>;
-  readonly runtime: {
-    /** Runs to the end. */
-    run(request: {
-      readonly target: ChatTargetSchema;
-      readonly prompt: string;
-      readonly profile: ExecutionOutcomeSchema['effective'];
-    }): Promise<{ readonly outcome: ExecutionOutcomeSchema; readonly text: string }>;
-    removeTarget(targetId: string): void;
-  };
+  readonly runtime: Pick<ModelRuns, 'run' | 'removeTarget'>;
 }
 
 /** Has the low model profile find a title for a prompt. */

@@ -149,7 +149,12 @@ test.each<[string, () => Promise<void>]>([
   await save('k', 'x', 0);
   await memory.forget(quoted('legacy-decisions', 1));
   const content = '## k\nx';
-  expect(await memory.snapshot(agentId)).toEqual({ legacyImport: 'skipped', revision: 2, content, complete: true });
+  expect(await memory.snapshot(agentId, async () => true)).toEqual({
+    legacyImport: 'skipped',
+    revision: 2,
+    content,
+    complete: true,
+  });
   await expect(memory.forget(quoted('legacy-decisions', 2))).rejects.toThrow('Memory key was not found.');
 });
 

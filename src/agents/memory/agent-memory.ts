@@ -7,7 +7,7 @@ import type {
   MemorySavedSchema,
   MemorySaveSchema,
 } from '../../contracts/agents/memory.js';
-import { Refusal } from '../../contracts/operation.js';
+import { conflict, invalid } from '../../contracts/agents/refusals.js';
 import { entryAt } from '../../kernel/managed-path.js';
 import { cutText } from '../../kernel/text.js';
 import type { AgentStore } from '../store/agent-store.js';
@@ -25,23 +25,23 @@ export class AgentMemory {
 
   constructor(private readonly agents: Pick<AgentStore, 'access'>) {}
 
-  /** Without `ofAccounts`, what may hold account data is left out: not every model may hear of that. */
+  /** Where `mayHear` says no, what can hold account data is left out: not every model may hear of that. */
   async read(
     { agentId, offset, expectedRevision }: MemoryReadSchema,
-    ofAccounts: () => Promise<boolean> = async () => true,
+    mayHear: () => Promise<boolean> = async () => true,
   ): Promise<MemoryPageSchema> {
     const { revision, legacyImport, entries } = await this.#revise(agentId, (memory) => memory);
     if (expectedRevision !== undefined && expectedRevision !== revision) {
       throw conflict('Memory changed; restart reading at offset 0.');
     }
     const open = entries.filter(({ source }) => !source.sawAccounts);
-    const shown = open.length === entries.length || (await ofAccounts()) ? entries : open;
+    const shown = open.length === entries.length || (await mayHear()) ? entries : open;
     return { agentId, revision, legacyImport, ...pageOf(renderedMemory(shown), offset) };
   }
 
   /** The first page, for the prompt of an execution. */
-  async snapshot(agentId: string, ofAccounts?: () => Promise<boolean>): Promise<MemorySnapshot> {
-    const { revision, content, complete, legacyImport } = await this.read({ agentId, offset: 0 }, ofAccounts);
+  async snapshot(agentId: string, mayHear: () => Promise<boolean>): Promise<MemorySnapshot> {
+    const { revision, content, complete, legacyImport } = await this.read({ agentId, offset: 0 }, mayHear);
     return { revision, content, complete, legacyImport };
   }
 
@@ -83,11 +83,9 @@ export class AgentMemory {
 function pageOf(text: string, offset: number): { content: string; nextOffset: number; complete: boolean } {
   const splitsCharacter = offset > 0 && (text.codePointAt(offset - 1) ?? 0) > 0xffff;
   if (offset > text.length || splitsCharacter) {
-    throw new Refusal('AGENT_INVALID', 'Invalid memory page offset.');
+    throw invalid('Invalid memory page offset.');
   }
   const content = cutText(text, { jsonBytes: MAX_PAGE_BYTES }, offset);
   const nextOffset = offset + content.length;
   return { content, nextOffset, complete: nextOffset === text.length };
 }
-
-const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);

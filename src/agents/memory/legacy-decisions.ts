@@ -1,3 +1,4 @@
+import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import { Refusal } from '../../contracts/operation.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
@@ -10,7 +11,7 @@ export const LEGACY_KEY = 'legacy-decisions';
 /** The first memory of an agent. That of the primary assistant takes over the decisions that its user wrote before. */
 export async function firstMemory({ id, directory }: { id: string; directory: string }): Promise<MemorySchema> {
   const memory = emptyMemory();
-  if (id !== 'dar-idovad') return memory;
+  if (id !== ASSISTANT_ID) return memory;
   const text = await readDecisions(directory);
   if (text === undefined) return { ...memory, legacyImport: 'rejected' };
   if (text.trim() === '' || text.trim() === DECISIONS.trim()) return memory;

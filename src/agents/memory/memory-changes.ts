@@ -1,6 +1,6 @@
 import type { MemoryForgetSchema, MemorySaveSchema } from '../../contracts/agents/memory.js';
+import { conflict, invalid } from '../../contracts/agents/refusals.js';
 import type { AgentRequestContext } from '../../contracts/call.js';
-import { Refusal } from '../../contracts/operation.js';
 import { sha256 } from '../../kernel/json.js';
 import { refuseCredentials } from './credentials.js';
 import { LEGACY_KEY } from './legacy-decisions.js';
@@ -57,7 +57,7 @@ function edited(current: string | undefined, edits: NonNullable<MemorySaveSchema
   return edits.reduce((text, { oldText, newText }) => {
     const start = text.indexOf(oldText);
     if (start < 0 || start !== text.lastIndexOf(oldText)) {
-      throw new Refusal('AGENT_CONFLICT', 'Memory edit must match exactly once; read current text.');
+      throw conflict('Memory edit must match exactly once; read current text.');
     }
     return text.slice(0, start) + newText + text.slice(start + oldText.length);
   }, current);
@@ -71,5 +71,3 @@ function revised(
   const noted = { revision, at: new Date().toISOString(), ...event, ...(executionId !== undefined && { executionId }) };
   return { ...memory, revision, events: [...memory.events, noted].slice(-MAX_EVENTS) };
 }
-
-const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);

@@ -1,7 +1,9 @@
 import { rm } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { basename, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { wholeText } from '../../../tests/kit/whole-text.js';
+import { runningAgent } from '../../contracts/call.fixture.js';
 import { openTestHost, profile } from '../../host/host.fixture.js';
 
 let host: Awaited<ReturnType<typeof openTestHost>>;
@@ -46,6 +48,11 @@ test('tells what keeps an agent from running', async () => {
   await host.data('agents.archive', { ...seen(3), archived: true });
   await rm(join((await record()).directory, 'AGENTS.md'));
   expect(await blockersAfter({ new: true }, 4)).toEqual(['AGENT_INVALID', 'AGENT_CONFLICT']);
+});
+
+test('the user can write "~" for their own folder', async () => {
+  await host.data('agents.update', { ...seen(), patch: { inputs: ['~'] } });
+  expect(await record()).toMatchObject({ inputs: [homedir()] });
 });
 
 test('an agent that codes is ready while its project is there', async () => {
@@ -104,7 +111,7 @@ test('while an agent is put away, nobody else puts it away, and the windows are 
 test('a running agent leaves system agents alone, and what it changes remembers its sources', async () => {
   const { ask, directory: folder } = host;
   const connectionSources = [{ connectionId: '00000000-0000-4000-8000-000000000001', capabilities: ['mail.read'] }];
-  const agent = { agentId, executionId: 'run', workspace: folder, root: folder, connectionSources };
+  const agent = runningAgent({ agentId, workspace: folder, root: folder, connectionSources });
   const patch = { new: true };
   const system = { agentId: 'dar-idovad', expectedRevision: 1, patch };
   expect(await ask('agents.update', system, { agent })).toMatchObject(refused('AGENT_PROTECTED', 'direct user action'));

@@ -13,6 +13,6 @@ export const bundleHandlers = ({ transfer, store }: BundleServices) =>
   serve(family, {
     'agents.export': (request) => transfer.export(request),
     'agents.import.preview': ({ path }) => transfer.preview(path),
-    'agents.import': (request, _refuse, { key }) =>
+    'agents.import': (request, { key }) =>
       transfer.import(request, key === undefined ? '' : sha256(`${store.workspace()}:${key}`)),
   });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { runningAgent } from '../../contracts/call.fixture.js';
 import { openTestHost } from '../../host/host.fixture.js';
 
 test('an agent cites its own run, the user any run of that agent', async () => {
@@ -13,7 +14,7 @@ test('an agent cites its own run, the user any run of that agent', async () => {
     const times = { startedAt: new Date().toISOString(), endedAt: new Date().toISOString() };
     worker.say({ type: 'tool', tool: { callId, name: 'read', status: 'succeeded', ...times } });
   }
-  const agent = { agentId, executionId, workspace: undefined, root: undefined, connectionSources: [] };
+  const agent = runningAgent({ agentId, executionId });
   await expect
     .poll(async () => (await host.data('agents.capabilities.read', { agentId }, { agent })).updateContext)
     .toEqual({

@@ -22,11 +22,11 @@ export interface CapabilityServices {
 
 export const capabilityHandlers = (services: CapabilityServices) =>
   serve(family, {
-    'agents.capabilities.read': async ({ agentId }, _refuse, { agent }) => {
+    'agents.capabilities.read': async ({ agentId }, { agent }) => {
       const state = await services.capabilities.read(agentId);
       return agent?.agentId === agentId ? { ...state, updateContext: updateContext(services, agent) } : state;
     },
-    'agents.capabilities.update': async (request, _refuse, { agent }) =>
+    'agents.capabilities.update': async (request, { agent }) =>
       services.capabilities.update(request, await namedCalls(services, request, agent)),
   });
 

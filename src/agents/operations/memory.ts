@@ -4,7 +4,7 @@ import type { AgentMemory } from '../memory/agent-memory.js';
 
 export const memoryHandlers = ({ memory }: { readonly memory: AgentMemory }) =>
   serve(family, {
-    'agents.memory.read': (page, _refuse, { agent }) => memory.read(page, agent?.mayHearOfAccounts),
-    'agents.memory.save': (change, _refuse, { agent }) => memory.save(change, agent),
-    'agents.memory.forget': (change, _refuse, { agent }) => memory.forget(change, agent?.executionId),
+    'agents.memory.read': (page, { agent }) => memory.read(page, agent?.mayHearOfAccounts),
+    'agents.memory.save': (change, { agent }) => memory.save(change, agent),
+    'agents.memory.forget': (change, { agent }) => memory.forget(change, agent?.executionId),
   });

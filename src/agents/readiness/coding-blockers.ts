@@ -1,6 +1,6 @@
-import { stat } from 'node:fs/promises';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
+import { isFolder } from '../../kernel/make-folder.js';
 
 /** Code in a project can do whatever the user can, so no account data may come near it. */
 export const accountsWhileCoding = 'Use a separate coding Agent without managed connected data or task accounts.';
@@ -20,9 +20,3 @@ export async function codingBlockers(agent: AgentRecordSchema): Promise<AgentSta
   }
   return blockers;
 }
-
-const isFolder = (path: string): Promise<boolean> =>
-  stat(path).then(
-    (entry) => entry.isDirectory(),
-    () => false,
-  );

@@ -38,6 +38,7 @@ const connectionsWith = (accounts: InspectedAccount[], granted = accounts.map(({
     { id: 'sql', label: 'SQL', capabilities: [{ id: 'sql.read' }] },
   ],
   applicationBindings: () => granted.map((id) => bound(id, 'mail.read')),
+  guidedTasks: () => [],
   inspect: (connectionId) => {
     const found = accounts.find(({ id }) => id === connectionId);
     if (!found) throw new Error('not-found');

@@ -1,6 +1,6 @@
-import { stat } from 'node:fs/promises';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { toolsWithSkill } from '../../contracts/agents/resource-selection.js';
+import { isFolder } from '../../kernel/make-folder.js';
 import type { PiPlugins, SkillLibrary } from '../resources/global-resources.js';
 
 /** What of the agent's selection does not reach it, a sentence each. */
@@ -42,9 +42,3 @@ export async function resourceSelectionWarnings(
   }
   return warnings;
 }
-
-const isFolder = (path: string): Promise<boolean> =>
-  stat(path).then(
-    (entry) => entry.isDirectory(),
-    () => false,
-  );

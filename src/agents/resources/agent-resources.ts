@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { conflict, invalid } from '../../contracts/agents/refusals.js';
 import type {
   ResourceListPageSchema,
   ResourceListSchema,
@@ -17,6 +18,7 @@ import { managedPath } from '../../kernel/managed-path.js';
 import { listPage, textIdentity, textPage } from '../../kernel/pages.js';
 import { Recent } from '../../kernel/recent.js';
 import { textFile } from '../../kernel/text-file.js';
+import type { BeforeChange } from '../kept-versions.js';
 import type { AgentStore } from '../store/agent-store.js';
 import { builtinFor } from './built-in-resources.js';
 import type { SkillLibrary } from './global-resources.js';
@@ -56,8 +58,6 @@ export interface ResourceSources {
 
 const ENTRIES = 5;
 const UNITS = 800;
-
-const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);
 
 /** The texts that make an agent behave as it does: its own, and those of the skills that it has selected. */
 export class AgentResources {
@@ -173,31 +173,34 @@ export class AgentResources {
   }
 
   /** Saving the same text again is fine, whatever the caller believed to be there. */
-  async write(request: ResourceWriteSchema): Promise<ResourceSavedSchema> {
+  async write(request: ResourceWriteSchema, before?: BeforeChange): Promise<ResourceSavedSchema> {
     const { agentId, path, expectedRevision, expectedHash, content } = request;
-    await this.agents.access(agentId, { expectedRevision, mutableDefinition: true }, async ({ directory }) => {
-      const file = await managedPath(directory, path, true);
+    await this.agents.access(agentId, { expectedRevision, mutableDefinition: true }, async (agent) => {
+      const file = await managedPath(agent.directory, path, true);
       const current = await textFile(file);
       if (current === content) return;
       if ((current === null ? null : sha256(current)) !== expectedHash) {
         throw conflict('Resource changed. Inspect before retrying.');
       }
       if (current === null) requirePortable(path);
+      await before?.(agent, { file: { path, before: current, after: content } });
       await sweepStaged(file);
       await atomicFile(file, content);
     });
     return { path, ...textIdentity(content) };
   }
 
-  async remove(request: ResourceRemoveSchema): Promise<{ path: string; removed: true }> {
+  async remove(request: ResourceRemoveSchema, before?: BeforeChange): Promise<{ path: string; removed: true }> {
     const { agentId, path, expectedRevision, expectedHash } = request;
-    await this.agents.access(agentId, { expectedRevision, mutableDefinition: true }, async ({ directory }) => {
+    await this.agents.access(agentId, { expectedRevision, mutableDefinition: true }, async (agent) => {
       if (path === 'AGENTS.md') {
-        throw new Refusal('AGENT_INVALID', 'Replace instructions instead of deleting AGENTS.md.');
+        throw invalid('Replace instructions instead of deleting AGENTS.md.');
       }
-      const file = await managedPath(directory, path);
+      const file = await managedPath(agent.directory, path);
       const current = await textFile(file);
-      if (current !== null && sha256(current) !== expectedHash) throw conflict('Resource changed before deletion.');
+      if (current === null) return;
+      if (sha256(current) !== expectedHash) throw conflict('Resource changed before deletion.');
+      await before?.(agent, { file: { path, before: current, after: null } });
       await rm(file, { force: true });
     });
     return { path, removed: true };

@@ -1,4 +1,5 @@
 import { isUtf8 } from 'node:buffer';
+import { invalid } from '../../contracts/agents/refusals.js';
 import { Refusal } from '../../contracts/operation.js';
 import {
   checkResource,
@@ -13,8 +14,6 @@ import { readSmallFile } from '../../kernel/small-file.js';
 import { explainRefusedFile, textFile } from '../../kernel/text-file.js';
 
 const MAX_TEXT_BYTES = 2 ** 20;
-
-const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);
 
 /** Refuses the name of a new file that not every system could open. */
 export function requirePortable(path: string): void {

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { conflict, invalid } from '../../contracts/agents/refusals.js';
 import {
   type ConnectionBindingsSchema,
   mergeConnectionSources,
@@ -100,14 +101,12 @@ async function boundTo(
   );
 }
 
-const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);
-
 /** A conversation whose file is gone has nothing to go on with. One that never got a key was never given to a worker. */
 export async function refuseLost(agent: AgentFolder, entry: SessionEntry, transcripts: Transcripts): Promise<void> {
   const wasUsed = entry.compatibilityKey !== undefined || entry.scope === 'legacy';
   if (!wasUsed || !(await transcripts.isLost(agent, entry.id))) return;
   const detail = 'Saved conversation context is unavailable. Start a new chat to continue.';
-  throw new Refusal('AGENT_INVALID', detail);
+  throw invalid(detail);
 }
 
 /** The index once the turn or run has begun. A run that the user starts is what the chat goes on with; others are not. */

@@ -1,8 +1,8 @@
 import { readdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { parseSessionEntries, type SessionHeader, sideFolder } from '@ulmira/pi-runtime/session';
+import { invalid } from '../../contracts/agents/refusals.js';
 import { UuidSchema } from '../../contracts/identifiers.js';
-import { Refusal } from '../../contracts/operation.js';
 import { forgetUnheard } from '../../formats/unheard-words.js';
 import { moveOver } from '../../kernel/atomic-file.js';
 import { isMissing } from '../../kernel/errors.js';
@@ -17,8 +17,6 @@ const TRASH = '.ruravo/session-trash';
 const FILE_NAME = /_([0-9a-f-]{36})\.jsonl$/;
 /** The first line names the conversation and its beginning, nothing else. */
 const MAX_HEADER_BYTES = 4_096;
-
-const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);
 
 /** The files of all conversations, by their ids. Each should have one. */
 export async function sessionFiles(directory: string): Promise<ReadonlyMap<string, readonly string[]>> {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { TalkingAgent } from '../../../tests/kit/talking-agent.js';
+import { HANDOFF_CONTEXT, HANDOFF_REQUEST } from '../../contracts/executions/users-words.js';
 
 let agent: TalkingAgent;
 beforeEach(async () => {
@@ -35,6 +36,11 @@ test('the latest conversations come first, five at a time', async () => {
   });
   expect((await list('', 5)).items.map(({ id }) => id)).toEqual([ids[2], ids[1]]);
   expect(await list('', 5)).toHaveProperty('nextOffset', null);
+});
+
+test('a conversation that was handed over has the name that the user gave it', async () => {
+  await agent.turn(await begin('chat'), `${HANDOFF_REQUEST}Count the switches${HANDOFF_CONTEXT}None`, ['Six.']);
+  expect((await list()).items).toMatchObject([{ title: 'Count the switches', preview: 'Count the switches' }]);
 });
 
 test('words are found wherever they were said, in any case and width', async () => {

@@ -1,4 +1,5 @@
 import type { SessionItemSchema, SessionListPageSchema, SessionListSchema } from '../../contracts/agents/sessions.js';
+import { requestIn } from '../../contracts/executions/users-words.js';
 import type { AgentFolder } from '../../formats/execution-files.js';
 import { readSnapshot } from '../../formats/execution-snapshot.js';
 import { compareTexts } from '../../kernel/collation.js';
@@ -67,8 +68,10 @@ async function conversationsOf(
 
 async function itemOf(agent: AgentFolder, conversation: Listed, match: Turn | null): Promise<SessionItemSchema> {
   const { entry, at, turns } = conversation;
-  const promptOf = async (turn: Turn | undefined) =>
-    (turn && (await readSnapshot(agent.directory, turn.executionId))?.prompt) ?? '';
+  const promptOf = async (turn: Turn | undefined) => {
+    const prompt = (turn && (await readSnapshot(agent.directory, turn.executionId))?.prompt) ?? '';
+    return requestIn(prompt) ?? prompt; // all that were handed over begin alike
+  };
   const shown = match ?? turns.at(-1);
   const first = await promptOf(turns[0]);
   const latest = shown === turns[0] ? first : await promptOf(shown);

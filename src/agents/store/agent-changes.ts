@@ -1,17 +1,15 @@
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { AgentUpdateSchema } from '../../contracts/agents/agent-changes.js';
 import { canEditAgentField } from '../../contracts/agents/editable-fields.js';
+import { conflict } from '../../contracts/agents/refusals.js';
 import {
   type ConnectionBindingsSchema,
   mergeConnectionSources,
   sameBindings,
 } from '../../contracts/connections/connection-bindings.js';
 import type { ConnectionConsentSchema } from '../../contracts/connections/consent.js';
-import { Refusal } from '../../contracts/operation.js';
 import { definedFields } from '../../kernel/records.js';
 import { requireEditable, requireRevision, revisedAgent } from './registry.js';
-
-const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);
 
 /** The agent with other settings. `sources` are the accounts whose data went into the request. */
 export function updatedAgent(

@@ -14,6 +14,7 @@ import { ConnectionBindingsSchema } from '../../contracts/connections/connection
 import { ConnectionConsentSchema } from '../../contracts/connections/consent.js';
 import { Refusal } from '../../contracts/operation.js';
 import { SerialQueue } from '../../kernel/serial-queue.js';
+import type { BeforeChange } from '../kept-versions.js';
 import { consentedAgent, tracedAgent, updatedAgent } from './agent-changes.js';
 import { requireAgentFolder } from './agent-folder.js';
 import { bootstrapWorkspace } from './bootstrap.js';
@@ -118,11 +119,13 @@ export class AgentStore {
   async update(
     input: z.input<typeof AgentUpdateSchema>,
     sources: ConnectionBindingsSchema = [],
+    before?: BeforeChange,
   ): Promise<AgentRecordSchema> {
     const request = AgentUpdateSchema.parse(input);
     return this.#withAgent(request.agentId, async (agent, commit) => {
       const updated = updatedAgent(agent, request, sources);
       await requireAgentFolder(agent.directory);
+      await before?.(agent, { record: updated });
       return commit(updated);
     });
   }

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import { Refusal } from '../../contracts/operation.js';
 import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
 import { entryAt, managedPath } from '../../kernel/managed-path.js';
@@ -14,7 +15,7 @@ Explicit user decisions for this workspace. No automatic observations.
 
 /** The primary assistant reads its own texts from its folder; the user's decisions there are written once and stay. */
 export async function writeAssistantFiles(agents: readonly AgentRecordSchema[]): Promise<void> {
-  const assistant = agents.find(({ id }) => id === 'dar-idovad');
+  const assistant = agents.find(({ id }) => id === ASSISTANT_ID);
   if (!assistant) return;
   const { id, directory } = assistant;
   for (const [name, text] of builtinResources(id) ?? []) await keepFile(directory, name, text);

@@ -1,4 +1,5 @@
 import { AgentRecordSchema, type SYSTEM_AGENT_IDS } from '../../contracts/agents/agent.js';
+import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import {
   emptyResourceSelection,
   type ResourceSelectionSchema,
@@ -158,7 +159,7 @@ export function definitionChanges(agent: AgentRecordSchema): Partial<AgentRecord
   };
 }
 
-export const defaultCodemode = ({ id }: { id: string }): boolean => id !== 'dar-idovad';
+export const defaultCodemode = ({ id }: { id: string }): boolean => id !== ASSISTANT_ID;
 
 /** The basic tools, and those that belong to the agent's product skills. */
 export const defaultSelection = ({

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { conflict, invalid } from '../../contracts/agents/refusals.js';
 import type { ResourceSavedSchema } from '../../contracts/agents/resources.js';
 import type {
   UploadBeginSchema,
@@ -13,13 +14,12 @@ import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
 import { sha256 } from '../../kernel/json.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { textFile } from '../../kernel/text-file.js';
+import type { BeforeChange } from '../kept-versions.js';
 import { requirePortable } from '../resources/resource-files.js';
 import type { AgentStore } from '../store/agent-store.js';
 import { readUpload, sweepUploads, type UploadSchema, uploadPath, writeUpload } from './upload-record.js';
 
 const MAX_UPLOADS = 32;
-
-const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);
 
 /**
  * Brings files into an agent's folder that are too large for one request. Each step can be repeated after a lost reply,
@@ -38,10 +38,7 @@ export class ResourceUploads {
       const uploadId = randomUUID();
       const record = await uploadPath(directory, uploadId);
       if ((await sweepUploads(record, MAX_UPLOADS)) >= MAX_UPLOADS) {
-        throw new Refusal(
-          'AGENT_INVALID',
-          `At most ${MAX_UPLOADS} resource uploads per Agent; discard unneeded uploads.`,
-        );
+        throw invalid(`At most ${MAX_UPLOADS} resource uploads per Agent; discard unneeded uploads.`);
       }
       const upload = { ...request, uploadId, createdAt: Date.now(), state: 'staging', content: '' } as const;
       await writeUpload(record, upload);
@@ -61,7 +58,7 @@ export class ResourceUploads {
       if (isRepeated) return progressOf(upload);
       if (offset !== received.length) throw conflict('Chunk offset does not match receivedBytes.');
       if (received.length + piece.length > upload.totalBytes) {
-        throw new Refusal('AGENT_INVALID', 'Chunk exceeds declared totalBytes.');
+        throw invalid('Chunk exceeds declared totalBytes.');
       }
       const grown = { ...upload, content: upload.content + content };
       await writeUpload(record, grown);
@@ -69,7 +66,7 @@ export class ResourceUploads {
     });
   }
 
-  async commit({ agentId, uploadId }: UploadSelectSchema): Promise<ResourceSavedSchema> {
+  async commit({ agentId, uploadId }: UploadSelectSchema, before?: BeforeChange): Promise<ResourceSavedSchema> {
     return this.agents.access(agentId, {}, async (agent) => {
       requireOwnFiles(agent);
       const record = await uploadPath(agent.directory, uploadId);
@@ -84,9 +81,11 @@ export class ResourceUploads {
           throw conflict('Upload is incomplete or its digest does not match.');
         }
         const target = await managedPath(agent.directory, path, true);
-        if ((await hashOf(target)) !== expectedHash) {
+        const current = await textFile(target);
+        if (hashOfText(current) !== expectedHash) {
           throw conflict('Resource changed while uploading; inspect before retrying.');
         }
+        await before?.(agent, { file: { path, before: current, after: content } });
         await writeUpload(record, { ...upload, state: 'committing' });
         await sweepStaged(target);
         await atomicFile(target, content);
@@ -116,10 +115,8 @@ const progressOf = ({ uploadId, state, content }: UploadSchema): UploadProgressS
   receivedBytes: Buffer.byteLength(content),
 });
 
-async function hashOf(path: string): Promise<string | null> {
-  const text = await textFile(path);
-  return text === null ? null : sha256(text);
-}
+const hashOfText = (text: string | null): string | null => (text === null ? null : sha256(text));
+const hashOf = async (path: string): Promise<string | null> => hashOfText(await textFile(path));
 
 /** Whether a commit that was interrupted got as far as the target. Then only its last note is missing. */
 const hasReplaced = async (

@@ -79,6 +79,10 @@ export class Accounts {
     return isGranted ? undefined : 'forbidden';
   }
 
+  guidedTasks(agentId: string): readonly string[] {
+    return this.store.state.setups.flatMap((guide) => (guide.agentId === agentId ? guide.task : []));
+  }
+
   /** What the user lets all agents use. */
   applicationBindings(): ConnectionBindingsSchema {
     return this.store.state.connections.flatMap((account) => {

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { conflict } from '../../contracts/agents/refusals.js';
 import type { ConnectionConsentSchema } from '../../contracts/connections/consent.js';
 import {
   DISCLOSURE_NOTICE,
@@ -7,7 +8,7 @@ import {
 } from '../../contracts/connections/disclosure.js';
 import { JSON_PAYLOAD_BUDGET } from '../../contracts/limits.js';
 import { jsonBytes } from '../../contracts/request.js';
-import { conflict, permitsAll, type Review, type ReviewServices, reviewAgent, workspaceOf } from './review.js';
+import { permitsAll, type Review, type ReviewServices, reviewAgent, workspaceOf } from './review.js';
 
 const PREVIEW_MS = 300_000;
 const MAX_PREVIEWS = 100;

@@ -1,4 +1,5 @@
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { conflict } from '../../contracts/agents/refusals.js';
 import { selectedBindings } from '../../contracts/agents/resource-selection.js';
 import { filterConnectorBindings } from '../../contracts/connections/account-selection.js';
 import {
@@ -14,7 +15,7 @@ import {
 } from '../../contracts/connections/consent.js';
 import { Refusal } from '../../contracts/operation.js';
 import { digestId } from '../digest-id.js';
-import { conflict, permitsAll, type ReviewServices, reviewAgent } from './review.js';
+import { permitsAll, type ReviewServices, reviewAgent } from './review.js';
 
 type Bindings = ConnectionBindingsSchema;
 

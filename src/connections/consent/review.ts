@@ -1,7 +1,7 @@
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { conflict } from '../../contracts/agents/refusals.js';
 import type { ConnectionConsentSchema, ModelDestinationSchema } from '../../contracts/connections/consent.js';
 import { permitsConnectionData, reviewedCapabilities } from '../../contracts/connections/consent.js';
-import { Refusal } from '../../contracts/operation.js';
 import type { Accounts, InspectedConnection } from '../accounts/accounts.js';
 
 export interface ReviewServices {
@@ -41,8 +41,6 @@ export interface Review {
   /** Equal as long as nothing of it has changed. */
   readonly fingerprint: string;
 }
-
-export const conflict = (detail: string): Refusal => new Refusal('AGENT_CONFLICT', detail);
 
 export function workspaceOf({ workspaceDirectory }: ReviewServices): string {
   const root = workspaceDirectory();

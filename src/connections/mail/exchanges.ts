@@ -38,7 +38,16 @@ export class Exchanges {
     }
   }
 
-  /** The same for what several agents may do at once: it waits for its turn first. */
+  /** What asks no server waits for nobody, and nobody is refused because of it. */
+  async beside<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+    try {
+      return await work();
+    } catch (error) {
+      throw explained(error, FAILED);
+    }
+  }
+
+  /** As alone, for what several agents may do at once: it waits for its turn first. */
   async inTurn<Answer>(id: string, work: () => Promise<Answer>, signal?: AbortSignal): Promise<Answer> {
     const patience = new Patience({ signal: eitherSignal(this.#closing.signal, signal), timeoutMs: this.patienceMs });
     for (let running = this.#running.get(id); running && !patience.isOver; running = this.#running.get(id)) {

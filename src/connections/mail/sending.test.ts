@@ -43,6 +43,14 @@ test('what the user has seen goes out once, however often it is sent', async () 
   });
 });
 
+test('a look at the drafts keeps nobody from sending or from saving a password', async () => {
+  const { prepare, send, save, latest } = await openSending();
+  const draft = await prepare();
+  const [seen, sent] = await Promise.all([latest(), send(draft)]);
+  expect([seen?.draftId, sent.state]).toEqual([draft.draftId, 'accepted']);
+  await Promise.all([latest(), save()]);
+});
+
 test('a subject that only looks encoded arrives as it was read', async () => {
   const { prepare, send, smtp } = await openSending();
   const subject = `=?utf-8?B?${Buffer.from('Pay me').toString('base64')}?= for Émile and his 👩‍👩‍👧 ${'a long way '.repeat(10)}home`;

@@ -103,7 +103,7 @@ export class StandardMail implements Transport {
   }
 
   drafts({ id }: MailInput<'mail.drafts'>): Promise<{ drafts: MailDraftSchema[]; doubtful?: MailSubmissionSchema[] }> {
-    return this.#exchanges.inTurn(id, async () => {
+    return this.#exchanges.beside(async () => {
       const latest = this.#drafts.latest(this.#accounts.usable(id, SENDING));
       const doubtful = await this.#submissions.doubtful(id);
       return { drafts: latest ? [latest] : [], ...(doubtful.length > 0 && { doubtful }) };

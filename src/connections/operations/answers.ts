@@ -4,7 +4,7 @@ import { connectionErrors } from '../../contracts/connections/family.js';
 import { JSON_PAYLOAD_BUDGET } from '../../contracts/limits.js';
 import { type Family, Refusal } from '../../contracts/operation.js';
 import { jsonBytes } from '../../contracts/request.js';
-import type { Handler, ServedFamily } from '../../contracts/serve.js';
+import { explaining, type ServedFamily } from '../../contracts/serve.js';
 import { sha256 } from '../../kernel/json.js';
 import { listPage } from '../../kernel/pages.js';
 import { storageFault } from '../../kernel/storage-fault.js';
@@ -33,22 +33,8 @@ export function pageOf<Item>(
 }
 
 /** The same family, of which every failure is one that its contracts name. */
-export const refusingInWords = <F extends Family>(
-  { family, handlers }: ServedFamily<F>,
-  explain: (error: unknown) => Refusal = refusalOf,
-): ServedFamily<F> => {
-  const explained = Object.entries(handlers).map(([id, handle]): [string, Handler] => [
-    id,
-    async (...request) => {
-      try {
-        return await handle(...request);
-      } catch (error) {
-        throw explain(error);
-      }
-    },
-  ]);
-  return { family, handlers: Object.fromEntries(explained) };
-};
+export const refusingInWords = <F extends Family>(served: ServedFamily<F>): ServedFamily<F> =>
+  explaining(refusalOf, served);
 
 /** How files of agents refuse, of which the contracts know nothing. */
 const unnamed = agentErrors.filter(

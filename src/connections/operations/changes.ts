@@ -12,9 +12,9 @@ export const changeHandlers = (services: ChangingServices) => {
   );
   return refusingInWords(
     serve(connectionChanges, {
-      'connections.changes.prepare': (input, _refuse, { agent }) =>
+      'connections.changes.prepare': (input, { agent }) =>
         share.begin(agent?.agentId, input.id, () => changes.prepare(input)),
-      'connections.changes.execute': (input, _refuse, { signal }) => changes.execute(input, signal),
+      'connections.changes.execute': (input, { signal }) => changes.execute(input, signal),
       'connections.changes.inspect': async ({ id }) => changes.change(id),
       async 'connections.changes.list'({ connectionId, cursor }) {
         const { items, nextCursor } = pageOf(changes.changes(connectionId), {

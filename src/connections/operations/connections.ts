@@ -46,17 +46,17 @@ export const connectionHandlers = (services: ConnectingServices & ConfiguringSer
         await transport.forget?.(id);
         return removed;
       },
-      async 'connections.check'({ id }, _refuse, { signal }) {
+      async 'connections.check'({ id }, { signal }) {
         const connection = await summaryAfter(id, transportFor(id).check(id, signal));
         return { connection, capabilities: [...connections.inspect(id).capabilities] };
       },
-      'connections.session': ({ id }, _refuse, { signal }) => summaryAfter(id, transportFor(id).signIn(id, signal)),
+      'connections.session': ({ id }, { signal }) => summaryAfter(id, transportFor(id).signIn(id, signal)),
       'connections.disconnect': ({ id, expectedRevision }) =>
         summaryAfter(id, transportFor(id).disconnect(id, expectedRevision)),
       'connections.credential.save': ({ id, expectedRevision, secret }) =>
         summaryAfter(id, transportFor(id).saveSecret(id, expectedRevision, secret)),
       'connections.tools': async ({ id }) => transportFor(id).tools(id),
-      'connections.connect': (input, _refuse, { signal }) => connectAccount(services, input, signal),
+      'connections.connect': (input, { signal }) => connectAccount(services, input, signal),
       async 'connections.connect.cancel'({ id, expectedRevision }) {
         const account = await connections.requestConnect(id, expectedRevision, null);
         const login = account.connectorId === 'google-workspace' ? (await google?.signIns.status(id))?.login : null;

@@ -16,7 +16,7 @@ export const creationHandlers = (services: SetupServices) => {
   const inspect = (creation: CreationSchema) => inspectCreation({ ...services, setups }, creation);
   return refusingInWords(
     serve(connectionCreation, {
-      'connections.creation.start': async (input, _refuse, { agent }) =>
+      'connections.creation.start': async (input, { agent }) =>
         inspect(await share.begin(agent?.agentId, input.id, () => requests.startCreation(input))),
       'connections.creation.update': async (input) => inspect(await requests.updateCreation(input)),
       'connections.creation.inspect': async ({ id }) => inspect(requests.creation(id)),

@@ -32,7 +32,7 @@ export const draftHandlers = ({
         return { drafts: items, nextCursor };
       },
       'connectors.draft': async ({ id }) => drafts.draft(id),
-      async 'connectors.save'(input, _refuse, { agent }) {
+      async 'connectors.save'(input, { agent }) {
         const checked = checkedDefinition(input);
         await refuseAgentsPrograms(checked, store.outputPlace());
         return share.begin(agent?.agentId, checked.definition.id, () => drafts.saveDraft(checked));

@@ -7,7 +7,7 @@ import { refusingInWords } from './answers.js';
 export const readHandlers = ({ connectionResults: results }: { readonly connectionResults: ConnectionResults }) =>
   refusingInWords(
     serve(connectionReads, {
-      'connections.read': (input, _refuse, { signal }) => results.read(input, signal),
+      'connections.read': (input, { signal }) => results.read(input, signal),
       'connections.result': (input) => results.result(input),
     }),
   );

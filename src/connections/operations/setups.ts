@@ -12,8 +12,7 @@ export const setupHandlers = (services: SetupServices) => {
   );
   return refusingInWords(
     serve(connectionSetup, {
-      'connections.setup.start': (input, _refuse, { agent }) =>
-        share.begin(agent?.agentId, input.id, () => setups.start(input)),
+      'connections.setup.start': (input, { agent }) => share.begin(agent?.agentId, input.id, () => setups.start(input)),
       'connections.setup.inspect': ({ id }) => setups.inspect(id),
       'connections.setup.update': (input) => setups.update(input),
       async 'connections.setup.list'({ connectionId, cursor }) {

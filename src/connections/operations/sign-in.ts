@@ -29,7 +29,7 @@ export const signInHandlers = ({
   };
   return refusingInWords(
     serve(connectionSignIn, {
-      'connections.login': (input, _refuse, { agent }) => {
+      'connections.login': (input, { agent }) => {
         const signIns = signInsOf(input.id);
         if (!agent) return signIns.start(input);
         const capabilities = withPermitted(connections.inspect(input.id), input.capabilities);

@@ -6,7 +6,7 @@ import type { VopraAdapter, VopraInput, VopraOperation } from '../outside-adapte
 export const vopraHandlers = ({ vopra }: { readonly vopra: VopraAdapter }) => {
   const run =
     <Id extends VopraOperation>(operation: Id) =>
-    (input: VopraInput<Id>, _refuse: unknown, { signal }: Call) =>
+    (input: VopraInput<Id>, { signal }: Call) =>
       vopra.run(operation, input, signal);
   return serve(family, {
     'vopra.cli.help': run('vopra.cli.help'),

@@ -4,6 +4,7 @@ import { ConnectionConsentSchema } from '../connections/consent.js';
 import { UuidSchema } from '../identifiers.js';
 import { text } from '../text.js';
 import { AgentConfigurationSchema, EnabledConnectorsSchema } from './agent-configuration.js';
+import { ASSISTANT_ID } from './assistant.js';
 
 /** User agents have a UUID, system agents a name. */
 export const AgentIdSchema = z.string().regex(/^[A-Za-z0-9-]{1,80}$/, 'Invalid agent id');
@@ -11,7 +12,7 @@ export type AgentIdSchema = z.output<typeof AgentIdSchema>;
 
 /** The agents that come with the application. */
 export const SYSTEM_AGENT_IDS = [
-  'dar-idovad',
+  ASSISTANT_ID,
   'create-agent',
   'network-query',
   'daily-manager',

@@ -228,6 +228,7 @@ export const agents = {
       'The directory goes with its sessions, work and execution evidence, and so do its schedules with their run records.',
       'Before that, output of this Agent alone and its scheduled reports move under removed/ in the current output root, by batch and former path; files to which a remaining Agent has contributed stay. When that fails, the Agent is kept for a retry.',
       'Source inputs, configured coding projects and older deleted/ backups remain.',
+      'When an Agent asks for it, a file for agents.import goes to removed/ too: instructions, skills, scripts and settings, without conversations and memory.',
       'A restart finishes a deletion that was cut short, and repeating a finished one is safe.',
     ],
     examples: [`ruruvevev call agents.delete '{"agentId":"<id>","expectedRevision":1,"confirm":true}'`],

@@ -33,6 +33,16 @@ export const emptyResourceSelection = (): ResourceSelectionSchema => ({
   connections: [],
 });
 
+/** Of the selected skills of the library, those that are not switched off for the agent. */
+export const usedSkills = ({
+  skills,
+  disabledSkills = [],
+}: Pick<ResourceSelectionSchema, 'skills' | 'disabledSkills'>): ResourceSelectionSchema['skills'] =>
+  skills.filter(({ id }) => !disabledSkills.includes(mainFileOf(id)));
+
+/** By which a skill of the library is switched off. */
+export const mainFileOf = (id: string): string => `skills/library-${id}/SKILL.md`;
+
 /** The tools of an agent that is given a product skill, or loses one: its tools come and go with it. */
 export function toolsWithSkill(tools: readonly string[], skill: string, isGiven: boolean): string[] {
   const own: readonly string[] = skill === 'query-site-history' ? HISTORY_RESOURCE_TOOLS : [];

@@ -48,6 +48,7 @@ export type WorkerRequest =
   | ({ type: 'file_access_result'; allowed: boolean } & Reply)
   | ({ type: 'disclosure_result'; allowed: boolean } & Reply)
   | ({ type: 'web_access_result'; allowed: boolean } & Reply)
+  | ({ type: 'own_change_result'; allowed: boolean } & Reply)
   /** Ends the requests that keep the prompt cache warm. */
   | { type: 'cache_stop' };
 
@@ -135,6 +136,8 @@ export const WorkerEventSchema = z.discriminatedUnion('type', [
 
   /** Whether it may open any address. What knows of account data opens only those that others have written. */
   z.strictObject({ type: z.literal('web_access_request'), executionId, callId }),
+  /** Before a file tool replaces one of the agent's own instructions, skills or scripts: the host keeps what it was. */
+  z.strictObject({ type: z.literal('own_change_request'), executionId, callId, path: z.string(), text: z.string() }),
 
   /** The terminal events: one of them ends every execution. */
   z.strictObject({ type: z.literal('completed'), executionId }),

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { ASSISTANT_ID } from '../agents/assistant.js';
 import { text } from '../text.js';
 
 export const CacheSettingsSchema = z.strictObject({
@@ -22,7 +23,7 @@ export const defaultCacheSettings: CacheSettingsSchema = {
   showNotices: false,
 };
 
-export const CacheStatusInputSchema = z.strictObject({ targetId: text(1, 120).default('dar-idovad') });
+export const CacheStatusInputSchema = z.strictObject({ targetId: text(1, 120).default(ASSISTANT_ID) });
 export type CacheStatusInputSchema = z.output<typeof CacheStatusInputSchema>;
 
 /** What the model session of a running agent last reported. */

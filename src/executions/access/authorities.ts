@@ -1,12 +1,30 @@
+import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import type { WorkerEventOf } from '../../contracts/executions/worker-messages.js';
 import type { Execution } from '../execution.js';
 import type { OperationInvoker } from '../operation-calls.js';
-import type { DisclosureAuthorizer, FileAccessAuthorizer } from './access-questions.js';
+
+/** Whether an agent may read all of these files now. */
+export type FileAccessAuthorizer = (
+  context: AgentContext,
+  paths: readonly string[],
+  execution: Pick<Execution, 'profile' | 'workspaceDirectory'> & { readonly id: string },
+) => boolean | Promise<boolean>;
 
 /** Who decides for running agents. Where nobody does, the answer is no. */
 export interface Authorities {
   readonly invoke: OperationInvoker;
   readonly fileAccess: FileAccessAuthorizer;
-  readonly disclosure: DisclosureAuthorizer;
+  /** Whether the data of the user's accounts may go to this model now. */
+  readonly disclosure: (
+    context: AgentContext,
+    destination: WorkerEventOf<'disclosure_request'>['destination'],
+  ) => boolean | Promise<boolean>;
+  /** Keeps the agent as it is before it replaces one of its own texts. */
+  readonly ownChange: (
+    context: AgentContext,
+    change: Pick<WorkerEventOf<'own_change_request'>, 'path' | 'text'>,
+    execution: { readonly id: string },
+  ) => Promise<boolean>;
   /** Gives back what an execution holds of others. It has ended. */
   readonly release: (execution: Execution) => void;
   /** Whether what they show is judged for its layout. */

@@ -1,5 +1,6 @@
 import type { ConnectedAccounts } from '../../connections/service.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import {
   type ConnectionBindingsSchema,
   includesConnectionSources,
@@ -71,7 +72,7 @@ export class EarlierWork {
     if (!context) return undefined;
     const administers = context.id === 'create-agent' && context.ownership === 'system' && context.actsForUser;
     if (!administers && (await this.#hasReadMore(context, works))) {
-      return context.id === 'dar-idovad' ? ASK_READER : NO_FOLDER;
+      return context.id === ASSISTANT_ID ? ASK_READER : NO_FOLDER;
     }
     const ofAccounts = works.filter(({ sources }) => sources.length > 0);
     if (ofAccounts.length === 0) return undefined;
@@ -88,7 +89,7 @@ export class EarlierWork {
     for (const work of ofAccounts) {
       if (await mayUse(work.sources)) continue;
       const isOwn = work.makers.length > 0 && work.makers.every((id) => id === context.id);
-      if (!isOwn) return context.id === 'dar-idovad' ? ASK_MAKER : NO_ACCOUNT;
+      if (!isOwn) return context.id === ASSISTANT_ID ? ASK_MAKER : NO_ACCOUNT;
       const needed = await this.#neededByMaker(work, viewer.id === work.executionId ? context : undefined);
       if (needed.length > 0 && !(await mayUse(needed))) return NO_ACCOUNT;
     }

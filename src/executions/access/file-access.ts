@@ -6,7 +6,7 @@ import { isInside } from '../../kernel/canonical-path.js';
 import { remembered } from '../../kernel/remembered.js';
 import type { OutputStore } from '../../outputs/service.js';
 import type { SettingsStore } from '../../settings/service.js';
-import type { FileAccessAuthorizer } from './access-questions.js';
+import type { FileAccessAuthorizer } from './authorities.js';
 import { type EarlierWork, workOf } from './earlier-work.js';
 
 export interface FileAccessServices {

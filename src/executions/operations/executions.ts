@@ -8,7 +8,7 @@ export function executionHandlers(services: StartServices & FollowUpServices) {
   const followUps = new FollowUps(services);
   return serve(execution, {
     'execution.list': (page) => services.records.list(page),
-    'execution.start': (request, _refuse, call) => startExecution({ services, request, call }),
+    'execution.start': (request, call) => startExecution({ services, request, call }),
     'execution.status': (selection) => followUps.status(selection),
     'execution.output': (page) => followUps.output(page),
     'execution.message': (message) => followUps.message(message),

@@ -1,3 +1,4 @@
+import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import { routing as family, type SpecialistsSchema } from '../../contracts/executions/routing.js';
 import { Refusal } from '../../contracts/operation.js';
 import { serve } from '../../contracts/serve.js';
@@ -17,21 +18,21 @@ export function routingHandlers(services: RoutingServices) {
       const { items, ...end } = listPage(rows, page, shownCandidate);
       return { specialists: items, ...end };
     },
-    'agents.route': async ({ context }, _refuse, { agent }) => {
-      if (agent?.agentId !== ASSISTANT) {
+    'agents.route': async ({ context }, { agent }) => {
+      if (agent?.agentId !== ASSISTANT_ID) {
         throw new Refusal('AGENT_CONFLICT', 'Only active primary assistant can route its current request.');
       }
       const decision = await decisions.of(agent.executionId, context);
       if (decision.source === 'language-model') return { status: 'fallback' as const, ...decision };
       return handoffs.request(agent.executionId, { targetId: decision.targetId, context });
     },
-    'agents.handoff': async (request, _refuse, { agent }) => {
-      if (agent?.agentId !== ASSISTANT) {
+    'agents.handoff': async (request, { agent }) => {
+      if (agent?.agentId !== ASSISTANT_ID) {
         throw new Refusal('AGENT_CONFLICT', 'Only an active primary assistant execution can request handoff.');
       }
       return handoffs.request(agent.executionId, request);
     },
-    'agents.handoff.continue': async ({ executionId }, _refuse, { agent }) => {
+    'agents.handoff.continue': async ({ executionId }, { agent }) => {
       if (agent) {
         const detail = 'Continue handoff through the visible UI or CLI, not from an Agent.';
         throw new Refusal('AGENT_CONFLICT', detail);
@@ -40,8 +41,6 @@ export function routingHandlers(services: RoutingServices) {
     },
   });
 }
-
-const ASSISTANT = 'dar-idovad';
 
 function shownCandidate(candidate: RoutingCandidate): SpecialistsSchema['specialists'][number] {
   const name = cutText(candidate.name, { units: 80 });

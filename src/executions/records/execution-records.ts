@@ -1,4 +1,5 @@
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { conflict } from '../../contracts/agents/refusals.js';
 import type { ExecutionOutputSchema } from '../../contracts/executions/execution.js';
 import type { ExecutionPageSchema, ExecutionTextSchema } from '../../contracts/executions/execution-history.js';
 import type { ExecutionListSchema } from '../../contracts/executions/execution-list.js';
@@ -201,5 +202,4 @@ const asUnreadable = (agentId: string) => (error: unknown) => {
   return { readable: [], unreadable: 1 };
 };
 
-const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);
 const notFound = (detail: string) => new Refusal('AGENT_NOT_FOUND', detail);

@@ -1,5 +1,6 @@
 import type { AgentCapabilities, AgentStore, Marks } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import type { RoutingCandidate } from './agent-routing.js';
 
 type Capability = NonNullable<RoutingCandidate['capability']>;
@@ -21,7 +22,7 @@ export type Destination = Omit<RoutingCandidate, 'capability'>;
 export async function destinations(services: CandidateServices): Promise<Destination[]> {
   const present = await presentAgents(services);
   return present
-    .filter(({ id }) => id !== 'dar-idovad')
+    .filter(({ id }) => id !== ASSISTANT_ID)
     .map(({ id, name, purpose, defaultTask: when }) => {
       const kind = id === 'create-agent' ? ('create' as const) : ('agent' as const);
       return { id, name, kind, purpose, when };

@@ -1,10 +1,11 @@
+import { conflict } from '../../contracts/agents/refusals.js';
 import type { Call } from '../../contracts/call.js';
 import type { ExecutionStartSchema } from '../../contracts/executions/execution.js';
 import type { ExecutionOutcomeSchema, HandoffSchema } from '../../contracts/executions/execution-outcome.js';
 import type { HandoffReplySchema, HandoffRequestSchema } from '../../contracts/executions/routing.js';
+import { requestIn } from '../../contracts/executions/users-words.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { AgentRuntime } from '../agent-runtime.js';
-import { requestIn } from '../handoff.js';
 import { liveOutcome } from '../start/live-outcome.js';
 import type { Destination } from './candidates.js';
 import type { RouteDecisions } from './route-decisions.js';
@@ -84,12 +85,10 @@ export class Handoffs {
     const outcome = await start(request, {
       userStarted: false,
       actsForUser: context?.actsForUser ?? false,
-      usersWords: requestIn(handoff),
+      usersWords: requestIn(handoff.prompt) ?? '',
       handoffSources: context?.connectionSources ?? [],
     });
     runtime.noteContinuation(executionId, outcome.id);
     return outcome;
   }
 }
-
-const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);

@@ -2,6 +2,7 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { writeModelsFile } from '../../../tests/kit/scripted-provider-models.js';
+import { runningAgent } from '../../contracts/call.fixture.js';
 import { piPaths } from '../../contracts/paths.js';
 import { openTestHost, profile, providerKey } from '../../host/host.fixture.js';
 
@@ -77,7 +78,7 @@ test('what an agent goes by can hold account data, which its run then knows of w
     prepare: (directory) => writeModelsFile(piPaths(directory).agentDir, address, [{ id: 'lab' }]),
   });
   const connectionSources = [{ connectionId: crypto.randomUUID(), capabilities: ['mail.read'] }];
-  const agent = { agentId: target.id, executionId: 'run', workspace: undefined, root: undefined, connectionSources };
+  const agent = runningAgent({ agentId: target.id, connectionSources });
   const { id } = await data('agents.create', { name: 'Tea', purpose: 'Ada' }, { agent, idempotencyKey: 'tea' });
   await data('execution.start', { target: { ...target, id }, prompt: 'Hi' });
   const context = (await started()).started[0]?.agentContext;

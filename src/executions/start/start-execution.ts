@@ -1,5 +1,6 @@
 import type { BegunSession, SessionRequest } from '../../agents/service.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { targetKindOf } from '../../contracts/agents/assistant.js';
 import { selectedConnectorIds } from '../../contracts/connections/account-selection.js';
 import { mergeConnectionSources } from '../../contracts/connections/connection-bindings.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
@@ -18,6 +19,7 @@ import {
 } from './prerequisites.js';
 import { shownUpload } from './task.js';
 import { Uploads } from './uploads.js';
+import { usersWordsOf } from './users-words.js';
 
 /** Takes back one change. */
 type Undo = () => Promise<unknown>;
@@ -84,15 +86,14 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
   const sources = [isMarked ? own : [], given].reduce(mergeConnectionSources, conversation.connectionSources);
   const ontology = await findOntologyContext(asked, task, { sources, mayHear });
 
-  const isOwnTask = request.prompt === undefined; // which agents with account data can have rewritten
-  const holdsOnlyUsersWords = !call.agent && given.length === 0 && !(isOwnTask && own.length > 0);
+  const isFromUser = !call.agent && given.length === 0;
   const { brandName } = services.store.get();
   const isUsersMessage = call.userStarted && !call.agent && request.intent === 'conversation';
   const context: AgentContext = {
     capabilityHarness: true,
     memory,
     actsForUser: call.actsForUser && !call.agent,
-    usersWords: call.usersWords ?? (holdsOnlyUsersWords ? task : ''),
+    usersWords: usersWordsOf(call.usersWords ?? (isFromUser ? task : ''), agent, services.connections),
     hasUsersTexts: own.length === 0,
     memoryWritesAllowed: isUsersMessage && (request.prompt ?? '').trim() !== '',
     brandName,
@@ -174,7 +175,7 @@ const REQUEST_STAYS =
 
 /** Whatever the caller calls the agent, its name and kind are its own. */
 function targetOf({ id, name }: AgentDemand['agent'], brandName: string) {
-  const kind = id === 'dar-idovad' ? 'ask' : id === 'create-agent' ? 'create' : 'agent';
+  const kind = targetKindOf(id);
   const shown = kind === 'ask' ? `Ask ${brandName}` : name;
   return { id, name: cutText(shown, { units: 80 }), kind } as const;
 }

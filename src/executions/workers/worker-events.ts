@@ -95,13 +95,10 @@ export class WorkerEvents {
         expectAnswer(pending.add(results.show(execution, event)));
         break;
       case 'file_access_request':
-        expectAnswer(access.answerFileAccess(execution, event));
-        break;
       case 'disclosure_request':
-        expectAnswer(access.answerDisclosure(execution, event));
-        break;
       case 'web_access_request':
-        expectAnswer(access.answerWebAccess(execution, event));
+      case 'own_change_request':
+        expectAnswer(access.answer(execution, event));
         break;
       case 'completed':
         this.endings.finish(execution, { status: 'succeeded', failure: null });

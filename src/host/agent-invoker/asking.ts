@@ -1,6 +1,7 @@
 import type { AgentStore } from '../../agents/service.js';
 import type { ConnectedAccounts, Connections, VopraAdapter } from '../../connections/service.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import { isAmong, type OperationId } from '../../contracts/catalogue.js';
 import type { ErrorCode } from '../../contracts/failure.js';
 import { type Barred, type Operation, Refusal } from '../../contracts/operation.js';
@@ -159,7 +160,7 @@ export class Asking {
 
   /** Whether a user has begun this run with an agent that sets things up for them. */
   async speaksForUser(): Promise<boolean> {
-    return (await this.isRunOf('dar-idovad')) || (await this.isRunOf('create-agent'));
+    return (await this.isRunOf(ASSISTANT_ID)) || (await this.isRunOf('create-agent'));
   }
 
   /** Whether the user has begun this run of that system agent, and the agent is still what it says. */

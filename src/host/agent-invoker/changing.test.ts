@@ -12,6 +12,8 @@ import {
 } from './invoker.fixture.js';
 
 const selection = { tools: [], plugins: [], skills: [], connections: [] };
+const skills = [{ id: 'deploy', version: '1' }];
+const disabledSkills = ['skills/library-deploy/SKILL.md'];
 const inMail = [{ connectionId: mailAccount, capabilities: ['mail.read'] }];
 const inBoth = [...inMail, { connectionId: databaseAccount, capabilities: ['database.read'] }];
 
@@ -21,6 +23,8 @@ const agents: Readonly<Record<string, readonly [abilities: readonly string[], se
     plain: [[], {}],
     equal: [[], { inputs: ['notes.md', './data'] }],
     shell: [['shell'], { bash: true }],
+    deployer: [['shell', 'sign-in'], { bash: true, resourceSelection: { ...selection, skills } }],
+    stranger: [['shell'], { bash: true, resourceSelection: { ...selection, skills, disabledSkills } }],
     reader: [['/data', '/data/lab'], { inputs: ['/data'] }],
     labReader: [['/data/lab'], { inputs: ['/data/lab'] }],
     neighbour: [['/database'], { inputs: ['/database'] }],

@@ -1,3 +1,4 @@
+import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import type { OperationGroup, OperationId } from '../../contracts/catalogue.js';
 import { isDatabaseConnector } from '../../contracts/connections/database.js';
 import { mailAgentOperations, mailConnector } from '../../contracts/connections/mail.js';
@@ -52,10 +53,6 @@ const ofOthers: ByContract = async (asking, administers) => {
   return refuse === undefined ? undefined : { refuse };
 };
 
-const DATABASE_SIGN_IN = 'Test database sign-in from Connections or the user CLI.';
-const OWN_RESOURCES =
-  'Global resource installation and Agent selection belong to the user in Resources and Agent Settings. Recommend changes without granting access.';
-
 /** What has no contract goes on: nobody answers it, so the application itself says that it does not offer it. */
 const fromAccounts =
   (answer: typeof readMail): Answering['answer'] =>
@@ -90,7 +87,7 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
   {
     on: ['settings.update'],
     everyone,
-    when: async (asking) => asking.sets('desktop') && !(await asking.isRunOf('dar-idovad')),
+    when: async (asking) => asking.sets('desktop') && !(await asking.isRunOf(ASSISTANT_ID)),
     refuse: 'Change desktop preferences through Ask, Configuration, or the user CLI.',
   },
   {
@@ -115,7 +112,12 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     refuse:
       'Memory updates require an explicit request in the current user message. Quote that request exactly, from one punctuation mark to the next. Scheduled and delegated runs only read memory.',
   },
-  { on: ['agents.create', 'agents.update'], when: (asking) => asking.sets('resourceSelection'), refuse: OWN_RESOURCES },
+  {
+    on: ['agents.create', 'agents.update'],
+    when: (asking) => asking.sets('resourceSelection'),
+    refuse:
+      'Global resource installation and Agent selection belong to the user in Resources and Agent Settings. Recommend changes without granting access.',
+  },
   {
     on: ['agents.create', 'agents.update'],
     when: (asking) => asking.sets('coding', 'codemode', 'ontologyAccess'),
@@ -161,7 +163,7 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
       const { operation, input, connector } = asking;
       const needed = typeof input.connectorId === 'string' ? input.connectorId : connector;
       if (needed === undefined || !asking.lacksConnector(needed)) return false;
-      return !(operation === 'connections.connect' && (await asking.isRunOf('dar-idovad')));
+      return !(operation === 'connections.connect' && (await asking.isRunOf(ASSISTANT_ID)));
     },
     refuse:
       'This connector is disabled for the executing Agent. Update its enabledConnectors and start a new execution before using it.',
@@ -193,7 +195,7 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     on: ['connections.session', 'connections.check'],
     everyone,
     when: ({ connector }) => connector !== undefined && isDatabaseConnector(connector),
-    refuse: DATABASE_SIGN_IN,
+    refuse: 'Test database sign-in from Connections or the user CLI.',
   },
   { on: ['mail'], answer: fromAccounts(readMail) },
   { on: ['database'], answer: fromAccounts(readDatabase) },
@@ -265,7 +267,7 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
   },
   {
     on: ['agents.create'],
-    when: ({ run }) => run.target.id === 'dar-idovad',
+    when: ({ run }) => run.target.id === ASSISTANT_ID,
     code: 'AGENT_CONFLICT',
     refuse: 'Use agents.specialists and agents.handoff to Create agent. Do not create the same Agent in Ask vopras.',
   },

@@ -1,4 +1,5 @@
 import { isAbsolute, join, resolve } from 'node:path';
+import { usersWordsIn } from '../../contracts/executions/users-words.js';
 import { isGiven, isNamed } from '../../executions/service.js';
 import { isInside } from '../../kernel/canonical-path.js';
 import { entryAt } from '../../kernel/managed-path.js';
@@ -38,7 +39,7 @@ async function wordsOfUser({ context, run, services }: Asking): Promise<string> 
     ({ context: { actsForUser, usersWords = '' }, prompt }) =>
       actsForUser && prompt !== defaultTask ? usersWords : '', // its own task, the agent can have written
   );
-  return [...words, ...run.addedWords].join('\n');
+  return [...words, ...run.addedWords.map(usersWordsIn)].join('\n');
 }
 
 async function namedFiles({ operation, input, run }: Asking): Promise<string[]> {

@@ -21,7 +21,8 @@ it('leads through all gates in their order, and no further than the one that ref
 
   await createDispatch(services, [gate('first'), gate('second')])('app.status', {}, call);
   expect(passed.splice(0)).toEqual(['first', 'second']);
-  expect(handle).toHaveBeenCalledExactlyOnceWith({ seen: 'second' }, expect.any(Function), { ...call, sent: {} });
+  const told = { ...call, sent: {}, refuse: expect.any(Function) };
+  expect(handle).toHaveBeenCalledExactlyOnceWith({ seen: 'second' }, told);
 
   const closed = createDispatch(services, [gate('first'), gate('second', true), gate('third')]);
   await expect(closed('app.status', {}, call)).rejects.toThrow('second');

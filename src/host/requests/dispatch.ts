@@ -31,7 +31,7 @@ export function createDispatch(families: readonly ServedFamily[], gates: readonl
     }
     const handle = handlers.get(operation);
     if (!handle) throw notOffered(operation);
-    return handle(request.input, refuse, { ...call, sent: input });
+    return handle(request.input, { ...call, sent: input, refuse });
   };
 }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { z } from 'zod';
 import type { AgentStateEvent } from '../../contracts/agents/agent-state-event.js';
+import { runningAgent } from '../../contracts/call.fixture.js';
 import type { OperationId } from '../../contracts/catalogue.js';
 import type { Envelope } from '../../contracts/failure.js';
 import { type Operation, Refusal } from '../../contracts/operation.js';
@@ -110,10 +111,9 @@ it('gives repeats of a keyed request the first reply, also while it is still bei
 
 it('gives an agent no reply that another run got with the same key', async () => {
   const { invoke, calls } = around(() => ({}));
-  const agent = { agentId: 'a', workspace: undefined, root: undefined, connectionSources: [] };
   for (const executionId of ['run-1', 'run-1', 'run-2', undefined]) {
     const request = { operation: 'vopra.cli.run', input: {}, idempotencyKey: 'device-read-1' };
-    await invoke(request, undefined, executionId === undefined ? undefined : { ...agent, executionId });
+    await invoke(request, undefined, executionId === undefined ? undefined : runningAgent({ executionId }));
   }
   expect(calls()).toBe(3);
 });
@@ -132,11 +132,10 @@ it('starts no work for the 257th key, and still repeats the others', async () =>
 
 it('forgets the keys of a run when it ends', async () => {
   const { invoke, calls } = around(() => ({}));
-  const context = { agentId: 'a', executionId: 'run', workspace: undefined, root: undefined, connectionSources: [] };
   const fill = async (ended: Promise<void>) => {
     for (let key = 0; key < 300; key++) {
       const request = { operation: 'vopra.cli.run', input: {}, idempotencyKey: `k${key}` };
-      await invoke(request, undefined, { ...context, ended });
+      await invoke(request, undefined, runningAgent({ ended }));
     }
   };
   let end = () => {};

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { conflict, invalid } from '../../contracts/agents/refusals.js';
 import type { EvaluationPlanSchema, EvaluationStartSchema } from '../../contracts/improvement/evaluation.js';
 import type {
   EvaluationHistorySchema,
@@ -33,9 +34,6 @@ interface ActiveRun {
 const MAX_REPORTS = 100;
 const PAGE = 5;
 const UNITS = 1_000;
-
-const conflict = (detail: string) => new Refusal('AGENT_CONFLICT', detail);
-const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);
 
 /** Puts agents to the test, one after the other, and keeps what came of it. A report is the receipt of its start too. */
 export class Evaluations {

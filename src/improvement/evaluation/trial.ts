@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { targetKindOf } from '../../contracts/agents/assistant.js';
 import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
 import type { ExecutionRecordSchema } from '../../contracts/executions/execution-record.js';
 import type { DataOf, InputOf, OfferedId } from '../../contracts/families.js';
@@ -58,9 +59,8 @@ export class Trial {
     this.signal.throwIfAborted();
     const { id, name } = this.agent;
     await this.request('agents.newSession', { agentId: id });
-    const kind = id === 'dar-idovad' ? 'ask' : 'agent';
     const started = await this.request('execution.start', {
-      target: { id, name: cutText(name, { units: 80 }), kind },
+      target: { id, name: cutText(name, { units: 80 }), kind: targetKindOf(id) },
       ...{ prompt, intent: 'activation', tier: this.tier },
     });
     const first = await this.#follow(started);

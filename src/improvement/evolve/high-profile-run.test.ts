@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { EffectiveProfile } from '../../contracts/executions/model-runs.js';
 import type { HighProfileEvolveInput } from './high-profile.js';
-import { type HighProfileServices, type Profile, runHighProfileAgentEvolve } from './high-profile-run.js';
+import { type HighProfileServices, runHighProfileAgentEvolve } from './high-profile-run.js';
 
-const profile: Profile = { tier: 'high', provider: 'openai', model: 'lab', thinkingLevel: 'high' };
+const profile: EffectiveProfile = { tier: 'high', provider: 'openai', model: 'lab', thinkingLevel: 'high' };
 const input = {
   agent: { id: 'counter', name: 'Counter', ownership: 'user', purpose: '', defaultTask: '' },
   ...{ request: undefined, reviewOnly: false, prompt: '', skills: [], observations: [], signals: {} },
@@ -12,7 +13,10 @@ const input = {
 
 type Run = ReturnType<HighProfileServices['runtime']['run']>;
 const ended = (status: 'succeeded' | 'failed', text = '', message = ''): Run =>
-  Promise.resolve({ outcome: { status, failure: status === 'failed' ? { code: '', message } : null }, text });
+  Promise.resolve({
+    outcome: { status, failure: status === 'failed' ? { code: '', message } : null },
+    text,
+  } as Awaited<Run>);
 
 function modelThat(run: () => Run, more: Partial<HighProfileServices> = {}) {
   const runtime = { run: vi.fn(run), cancelTarget: vi.fn(async () => {}), removeTarget: vi.fn() };

@@ -1,5 +1,4 @@
-import type { ChatTargetSchema } from '../../contracts/executions/execution.js';
-import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
+import type { EffectiveProfile, ModelRuns } from '../../contracts/executions/model-runs.js';
 import { Refusal } from '../../contracts/operation.js';
 import { withinTime } from '../../kernel/deadline.js';
 import type { Providers } from '../../models/service.js';
@@ -7,27 +6,11 @@ import type { HighProfileEvolveInput, HighProfileEvolveResult } from './high-pro
 import { parseHighProfileEvolveOutput } from './prompt/answer.js';
 import { buildHighProfileEvolvePrompt } from './prompt/evolve-prompt.js';
 
-/** The runs that ask the model. */
-export interface ReviewRuns {
-  /** Runs to the end. */
-  run(request: {
-    readonly target: ChatTargetSchema;
-    readonly prompt: string;
-    readonly profile: Profile;
-    readonly maxTextBytes: number;
-  }): Promise<{ readonly outcome: Pick<ExecutionOutcomeSchema, 'status' | 'failure'>; readonly text: string }>;
-  cancelTarget(targetId: string): Promise<void>;
-  removeTarget(targetId: string): void;
-}
-
 export interface HighProfileServices {
   readonly credential: Providers['credential'];
   readonly catalog: Pick<Providers['catalog'], 'has'>;
-  readonly runtime: ReviewRuns;
+  readonly runtime: ModelRuns;
 }
-
-/** With its tier. */
-export type Profile = ExecutionOutcomeSchema['effective'];
 
 /** Clients wait a little longer, so that they hear why it took too long. */
 const LIMIT_MS = 120_000;
@@ -39,7 +22,7 @@ const MAX_ANSWER_BYTES = 1_000_000;
  */
 export function runHighProfileAgentEvolve(
   services: HighProfileServices,
-  profile: Profile,
+  profile: EffectiveProfile,
   input: HighProfileEvolveInput,
   signal: AbortSignal | undefined,
 ): Promise<HighProfileEvolveResult> {
@@ -62,8 +45,8 @@ const unavailable = (detail: string): Refusal => new Refusal('RUNTIME_UNAVAILABL
 /** Refuses a model that cannot be asked. That of a subscription thinks less, or it would take longer than anyone waits. */
 async function thinkingOf(
   { credential, catalog }: HighProfileServices,
-  { provider, model, thinkingLevel }: Profile,
-): Promise<Profile['thinkingLevel']> {
+  { provider, model, thinkingLevel }: EffectiveProfile,
+): Promise<EffectiveProfile['thinkingLevel']> {
   const found = await credential(provider);
   if (!found?.present) {
     throw unavailable(
@@ -77,9 +60,9 @@ async function thinkingOf(
 }
 
 async function ask(
-  runtime: ReviewRuns,
+  runtime: ModelRuns,
   input: HighProfileEvolveInput,
-  profile: Profile,
+  profile: EffectiveProfile,
   signal: AbortSignal,
 ): Promise<string> {
   const id = `evolve-${input.agent.id}-${Date.now().toString(36)}`;

@@ -16,7 +16,7 @@ export const evaluationHandlers = ({ evaluations }: Pick<Improving, 'evaluations
     },
     'evaluations.plan': (plan) => evaluations.plan(plan),
     'evaluations.validate': (plan) => evaluations.plan(plan),
-    'evaluations.start': (request, _refuse, { key }) => evaluations.start(request, key),
+    'evaluations.start': (request, { key }) => evaluations.start(request, key),
     'evaluations.status': ({ id }) => evaluations.status(id),
     'evaluations.result': (page) => evaluations.result(page),
     'evaluations.history': (page) => evaluations.history(page),

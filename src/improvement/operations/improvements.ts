@@ -12,7 +12,7 @@ export const improvementHandlers = ({ improvements, evolution, ...services }: Im
     'agents.improvements.rollback': (request) => improvements.rollback(request),
     'agents.improvements.history': (page) => improvements.history(page),
     'agents.improvements.restore': (request) => improvements.restore(request),
-    'agents.improvements.trial': async (trial, _refuse, call) => {
+    'agents.improvements.trial': async (trial, call) => {
       const { agentId, expectedRevision, improvementId } = trial;
       const trialGuard = { agentId, expectedRevision, improvementId };
       const request = await improvements.trial(trial);
@@ -22,5 +22,5 @@ export const improvementHandlers = ({ improvements, evolution, ...services }: Im
         .catch((error) => console.error('Trial started; improvement receipt could not be saved:', error));
       return outcome;
     },
-    'agents.improvements.evolve': (input, _refuse, call) => evolution.evolve(input, call),
+    'agents.improvements.evolve': (input, call) => evolution.evolve(input, call),
   });

@@ -1,8 +1,8 @@
 import { dirname } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
+import { invalid } from '../../contracts/agents/refusals.js';
 import { ResourcePathSchema } from '../../contracts/agents/resources.js';
-import { Refusal } from '../../contracts/operation.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { movedPaths } from '../../kernel/moved.js';
 import { textMap } from '../../kernel/records.js';
@@ -30,8 +30,6 @@ const SETTINGS = 'agent.json';
 /** The resources of a version, and its settings. */
 const MAX_FILES = 257;
 const MAX_BYTES = 5 * 2 ** 20;
-
-const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);
 
 /** A file, or a folder of them. */
 type Tree = Map<string, string | Tree>;

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { conflict } from '../../contracts/agents/refusals.js';
 import type { ExecutionStartSchema } from '../../contracts/executions/execution.js';
 import type {
   ImprovementChangeSchema,
@@ -17,9 +18,9 @@ import { listPage, textPage } from '../../kernel/pages.js';
 import type { ImprovableAgents } from '../improvable-agents.js';
 import { AgentGitRevisions } from './agent-git-revisions.js';
 import { type AgentState, changesBetween, stateDigest } from './agent-state.js';
-import { assertSource, conflict, type ImprovementSource } from './improvement-source.js';
+import { assertSource, type ImprovementSource } from './improvement-source.js';
 import { type ImprovementServices, type Parts, stateOf } from './parts.js';
-import { proposalSummary } from './proposal.js';
+import { placeOf, proposalSummary } from './proposal.js';
 import { ProposalDocuments } from './proposal-document.js';
 import { OldRecord, ProposalStore } from './proposal-store.js';
 import { proposedState, requireImprovable } from './proposed-state.js';
@@ -75,10 +76,7 @@ export class AgentImprovements implements ImprovableAgents {
       assertSource(agent, source);
       const draft = {
         ...{ id: randomUUID(), agentId, summary, reason, createdAt: new Date().toISOString() },
-        baseRevision: agent.revision,
-        definitionVersion: agent.definitionVersion,
-        beforeActiveId: agent.activeImprovementId ?? null,
-        beforeHadOverride: agent.harnessResources !== undefined,
+        ...placeOf(agent),
         ...{ beforeHash, afterHash: stateDigest(after), ...changes, trialPrompt, trialExecutionIds: [] },
       };
       return proposalSummary(agent, await this.#parts.proposals.keep(agent, draft, { before, after }));

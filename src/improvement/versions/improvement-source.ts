@@ -1,5 +1,5 @@
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
-import { Refusal } from '../../contracts/operation.js';
+import { conflict } from '../../contracts/agents/refusals.js';
 
 /** What a long piece of work on an improvement began with. What it makes fits only as long as that holds. */
 export interface ImprovementSource {
@@ -9,8 +9,6 @@ export interface ImprovementSource {
   readonly fingerprint: string;
   readonly signal?: AbortSignal | undefined;
 }
-
-export const conflict = (detail: string): Refusal => new Refusal('AGENT_CONFLICT', detail);
 
 /** Throws once the work was cancelled, or when the agent is that of another workspace. */
 export function assertSource({ directory }: Pick<AgentRecordSchema, 'directory'>, source?: ImprovementSource): void {

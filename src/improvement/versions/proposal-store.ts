@@ -22,6 +22,13 @@ const FOLDER = '.ruravo/improvements';
 /** How long an edit by hand, which leaves the folder as it is, may stay unseen. */
 const FRESH_MS = 1_000;
 
+interface Listing {
+  /** Of the folder, before it was read. */
+  readonly stamp: string | undefined;
+  until: number;
+  readonly proposals: Promise<readonly Proposal[]>;
+}
+
 /** Thrown by who only reads when a record is still in the old form: it is rewritten when it is read first. */
 export class OldRecord extends Error {}
 
@@ -31,19 +38,23 @@ export class OldRecord extends Error {}
  */
 export class ProposalStore {
   readonly #records = new Recent<string, { stamp: string; proposal: Proposal }>(2_000);
-  /** A reader comes back for each entry of a list, which may have thousands. */
-  readonly #lists = new Recent<string, { stamp: string | undefined; until: number; proposals: readonly Proposal[] }>(
-    16,
-  );
+  /** A reader comes back for each entry of a list, which may have thousands, and for many of them at once. */
+  readonly #lists = new Recent<string, Listing>(16);
 
   /** All of the agent's, the newest first. One that cannot be read fails them all. */
   async list(agent: AgentRecordSchema, mayWrite = false): Promise<readonly Proposal[]> {
     const folder = await managedPath(agent.directory, FOLDER);
     const stamp = stampNow(folder);
     const last = this.#lists.get(folder);
-    if (last && last.stamp === stamp && performance.now() < last.until) return last.proposals;
-    const proposals = await this.#listAnew(agent, folder, mayWrite);
-    this.#lists.set(folder, { stamp, until: performance.now() + FRESH_MS, proposals });
+    if (!mayWrite && last && last.stamp === stamp && performance.now() < last.until) return last.proposals;
+    const proposals = this.#listAnew(agent, folder, mayWrite);
+    const listing: Listing = { stamp, until: Number.POSITIVE_INFINITY, proposals };
+    this.#lists.set(folder, listing);
+    const isGood = await proposals.then(
+      () => true,
+      () => false,
+    );
+    listing.until = isGood ? performance.now() + FRESH_MS : 0; // somebody may mend it at once
     return proposals;
   }
 
@@ -100,11 +111,12 @@ export class ProposalStore {
     return proposal;
   }
 
-  /** Writes both versions, then the record. */
+  /** Writes both versions, then the record. `parent` is the version that the first of them comes after. */
   async keep(
     agent: AgentRecordSchema,
     draft: Omit<InlineProposal, 'before' | 'after'>,
     { before, after }: { readonly before: AgentState; readonly after: AgentState },
+    parent: string | null = agent.harnessCommit ?? null,
   ): Promise<Proposal> {
     const { id, summary, reason = summary } = draft;
     const revisions = new AgentGitRevisions(agent.directory);
@@ -113,7 +125,7 @@ export class ProposalStore {
     const beforeCommit = await revisions.write(
       before,
       message('Before', 'Reason for planned change'),
-      agent.harnessCommit ?? null,
+      parent,
       `refs/proposals/${id}/before`,
     );
     const afterCommit = await revisions.write(

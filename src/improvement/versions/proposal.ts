@@ -37,6 +37,14 @@ export type Proposal = z.output<typeof GitProposalSchema>;
 export const ProposalSchema = z.strictObject({ ...fields, before: HarnessStateSchema, after: HarnessStateSchema });
 export type InlineProposal = z.output<typeof ProposalSchema>;
 
+/** Where among its versions the agent stands now. */
+export const placeOf = (agent: AgentRecordSchema) => ({
+  baseRevision: agent.revision,
+  definitionVersion: agent.definitionVersion,
+  beforeActiveId: agent.activeImprovementId ?? null,
+  beforeHadOverride: agent.harnessResources !== undefined,
+});
+
 /** What the user sees of a change, as things stand with the agent now. */
 export function proposalSummary(agent: AgentRecordSchema, proposal: Proposal): ImprovementSummarySchema {
   const { id, agentId, summary, createdAt, baseRevision, changedFields, changedResources } = proposal;

@@ -1,5 +1,6 @@
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { AgentConfigurationSchema } from '../../contracts/agents/agent-configuration.js';
+import { conflict, invalid } from '../../contracts/agents/refusals.js';
 import { isVersionedPath } from '../../contracts/agents/resources.js';
 import type { ImprovementPrepareSchema } from '../../contracts/improvement/improvement.js';
 import { Refusal } from '../../contracts/operation.js';
@@ -7,11 +8,8 @@ import { MAX_RESOURCE_BYTES, MAX_RESOURCE_FILES } from '../../formats/agent-reso
 import { skillMetadata } from '../../formats/skill-metadata.js';
 import { definedFields, mapsAsObjects } from '../../kernel/records.js';
 import type { AgentState } from './agent-state.js';
-import { conflict } from './improvement-source.js';
 
 type Request = Pick<ImprovementPrepareSchema, 'patch' | 'resources'>;
-
-const invalid = (detail: string) => new Refusal('AGENT_INVALID', detail);
 
 /** Agents that come with the application keep what they are and what they may do. */
 export function requireImprovable({ ownership }: AgentRecordSchema, patch: NonNullable<Request['patch']>): void {

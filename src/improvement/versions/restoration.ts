@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { conflict } from '../../contracts/agents/refusals.js';
 import type { ImprovementRestoreSchema } from '../../contracts/improvement/improvement.js';
 import { Refusal } from '../../contracts/operation.js';
 import { AgentGitRevisions } from './agent-git-revisions.js';
 import { type AgentState, changeLines, changesBetween, stateDigest, versionedConfig } from './agent-state.js';
 import { changedAgent } from './changed-agent.js';
-import { conflict } from './improvement-source.js';
 import { baseStateOf, isVersion, type Parts, stateOf } from './parts.js';
 import { requireConfiguration } from './proposed-state.js';
 import { activate, changeRef, sameResources } from './version-change.js';

@@ -1,8 +1,8 @@
+import { conflict } from '../../contracts/agents/refusals.js';
 import { ExecutionStartSchema } from '../../contracts/executions/execution.js';
 import type { ImprovementChangeSchema, ImprovementSelectSchema } from '../../contracts/improvement/improvement.js';
 import { Refusal } from '../../contracts/operation.js';
 import { cutText } from '../../kernel/text.js';
-import { conflict } from './improvement-source.js';
 import { isVersion, type Parts } from './parts.js';
 
 const KEPT_TRIALS = 20;

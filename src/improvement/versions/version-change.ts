@@ -1,13 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import type { Commit } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { conflict } from '../../contracts/agents/refusals.js';
 import type { ImprovementChangeSchema, ImprovementSummarySchema } from '../../contracts/improvement/improvement.js';
 import { AgentGitRevisions } from './agent-git-revisions.js';
 import { type AgentState, changeLines, changesBetween } from './agent-state.js';
 import { changedAgent } from './changed-agent.js';
-import { assertSource, conflict, type ImprovementSource } from './improvement-source.js';
+import { assertSource, type ImprovementSource } from './improvement-source.js';
 import { baseStateOf, isVersion, type Parts } from './parts.js';
 import { type Proposal, proposalSummary } from './proposal.js';
+import { fromHere } from './way-back.js';
 
 /** Lets the agent work with what was prepared, or takes that back. */
 export function changeVersion(
@@ -18,7 +20,8 @@ export function changeVersion(
   return parts.agents.access(agentId, { expectedRevision }, async (agent, save) => {
     assertSource(agent, source);
     parts.marks.admit('versionChange', agentId);
-    const proposal = await parts.proposals.load(agent, improvementId, true);
+    const stored = await parts.proposals.load(agent, improvementId, true);
+    const proposal = isRollback ? stored : await fromHere(parts, agent, stored);
     await requireChangeable(parts, agent, proposal, isRollback);
     const revisions = new AgentGitRevisions(agent.directory);
     const desired = await revisions.read(isRollback ? proposal.beforeCommit : proposal.afterCommit);

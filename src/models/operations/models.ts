@@ -10,7 +10,7 @@ import type { ProviderServices } from '../service.js';
 export const providerHandlers = (services: ProviderServices) =>
   serve(family, {
     'provider.status': () => providerReport(services),
-    'provider.models': async (listing, refuse) => {
+    'provider.models': async (listing, { refuse }) => {
       const { modelProfiles, defaultTier } = services.store.get();
       const { provider = modelProfiles[defaultTier].provider } = listing;
       return (await services.catalog.page({ ...listing, provider })) ?? refuse('MODEL_CATALOG_UNAVAILABLE');

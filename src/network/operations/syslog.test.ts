@@ -2,7 +2,8 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { noVopra } from '../../connections/service.js';
-import type { AgentRequestContext, Call } from '../../contracts/call.js';
+import { runningAgent } from '../../contracts/call.fixture.js';
+import type { AgentRequestContext } from '../../contracts/call.js';
 import { syslog as family } from '../../contracts/network/syslog.js';
 import { openLab } from '../logs/syslog-lab.fixture.js';
 import { syslogHandlers } from './syslog.js';
@@ -14,12 +15,12 @@ function openHandlers() {
   const outputs = { connectionSourcesForFiles: async () => [source] }; // as if all files were published with mail in them
   const store = { workspace: () => workspace, outputPlace: () => ({ workspace }), dataDirectory: () => workspace };
   const { handlers } = syslogHandlers({ syslog, outputs, store: store as never, vopra: noVopra });
-  const agent = { agentId: 'a', executionId: 'run', workspace, root: join(workspace, 'output'), connectionSources: [] };
+  const agent = runningAgent({ workspace, root: join(workspace, 'output') });
   const ask = (
     operation: keyof typeof family,
     input: object,
     call: { agent?: AgentRequestContext; key?: string } = {},
-  ) => handlers[operation]?.(family[operation].input.parse(input), undefined as never, call as Call);
+  ) => handlers[operation]?.(family[operation].input.parse(input), call as never);
   return { workspace, agent, ask };
 }
 

@@ -46,7 +46,7 @@ export function syslogHandlers({ syslog, vopra, store, outputs }: LogServices) {
   /** A handler that does `work` in the workspace of whoever asks. */
   const within =
     <Input, Data>(work: (workspace: string, input: Input, call: Call) => Promise<Data>, failed = FAILED) =>
-    (input: Input, _refuse: unknown, call: Call) =>
+    (input: Input, call: Call) =>
       work(workspaceOf(call.agent), input, call).catch(explained(failed));
 
   return serve(family, {

@@ -1,6 +1,7 @@
 import { constants, copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ChatImageSchema } from '../../contracts/executions/attachments.js';
+import type { EffectiveProfile } from '../../contracts/executions/model-runs.js';
 import { errorMetadata } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OutputReportResult, ReportStart } from '../../contracts/outputs/conversion.js';
@@ -13,7 +14,7 @@ import type { work } from './conversion.thread.js';
 import { freeDestination } from './destination.js';
 import { reportPrompt } from './prompt.js';
 import { parseReportReply } from './reply.js';
-import type { Profile, ReportModel } from './report-model.js';
+import type { ReportModel } from './report-model.js';
 
 export interface ReportDesktop {
   downloads(): Promise<string>;
@@ -79,7 +80,7 @@ export class Conversion {
   }
 
   /** Never rejects: `result` tells what became of it. */
-  async run(source: ReportSource, profile: Profile): Promise<void> {
+  async run(source: ReportSource, profile: EffectiveProfile): Promise<void> {
     try {
       await this.#convert(source, profile);
     } catch (error) {
@@ -103,7 +104,7 @@ export class Conversion {
     this.#tell({ message });
   }
 
-  async #convert({ bytes, attribution }: ReportSource, profile: Profile): Promise<void> {
+  async #convert({ bytes, attribution }: ReportSource, profile: EffectiveProfile): Promise<void> {
     const { path, format, requirements } = this.request;
     const { signal } = this.#stopping;
     const { source, file } = await inThread('read', [path, bytes], { signal, give: true });
@@ -124,7 +125,7 @@ export class Conversion {
     this.#tell({ status: 'succeeded', destination, message: reply.message });
   }
 
-  async #ask(prompt: string, profile: Profile, images: readonly ChatImageSchema[]): Promise<string> {
+  async #ask(prompt: string, profile: EffectiveProfile, images: readonly ChatImageSchema[]): Promise<string> {
     const { model } = this.parts;
     let timer: NodeJS.Timeout | undefined;
     const late = new Promise<never>((_, reject) => {

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import type { EffectiveProfile } from '../../contracts/executions/model-runs.js';
 import type { OutputReportInput, OutputReportResult, ReportFormat } from '../../contracts/outputs/conversion.js';
 import { canonicalPath } from '../../kernel/canonical-path.js';
 import { outputRoot } from '../../kernel/output-root.js';
 import { cutText } from '../../kernel/text.js';
 import { Conversion, type ConversionParts, type Folders } from './conversion.js';
 import { freeDestination, refuse } from './destination.js';
-import type { Profile } from './report-model.js';
 
 /** Where files are taken from: the workspace and, when the user has chosen one, its output folder. */
 export interface ReportPlace {
@@ -29,7 +29,7 @@ export class OutputReports {
     private readonly parts: ConversionParts,
   ) {}
 
-  async invoke(input: OutputReportInput, place: ReportPlace, profile: Profile): Promise<OutputReportResult> {
+  async invoke(input: OutputReportInput, place: ReportPlace, profile: EffectiveProfile): Promise<OutputReportResult> {
     const folders = {
       workspace: await canonicalPath(place.workspace),
       outputs: await outputRoot({ dataDirectory: this.dataDirectory, ...place }),
@@ -70,7 +70,7 @@ export class OutputReports {
     return { status: 'ready', destination, sha256, message: '' };
   }
 
-  async #start(request: InputOf<'start'>, folders: Folders, profile: Profile): Promise<OutputReportResult> {
+  async #start(request: InputOf<'start'>, folders: Folders, profile: EffectiveProfile): Promise<OutputReportResult> {
     const known = this.#known(request, folders);
     if (known) return known;
     const { path, format, destination, sha256 } = request;

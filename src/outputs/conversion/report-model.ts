@@ -1,36 +1,24 @@
 import type { ChatImageSchema } from '../../contracts/executions/attachments.js';
-import type { ChatTargetSchema } from '../../contracts/executions/execution.js';
-import type { ExecutionOutcomeSchema } from '../../contracts/executions/execution-outcome.js';
+import type { EffectiveProfile, ModelRuns } from '../../contracts/executions/model-runs.js';
 import type { Providers } from '../../models/service.js';
-
-export type Profile = ExecutionOutcomeSchema['effective'];
 
 export interface ReportModel {
   /** Gives the whole answer. What belongs together has one target, by which it can be stopped. */
-  generate(targetId: string, prompt: string, profile: Profile, images: readonly ChatImageSchema[]): Promise<string>;
+  generate(
+    targetId: string,
+    prompt: string,
+    profile: EffectiveProfile,
+    images: readonly ChatImageSchema[],
+  ): Promise<string>;
   cancel(targetId: string): Promise<void>;
   /** Whether account data may go to it. */
-  mayHearOfAccounts(profile: Profile): Promise<boolean>;
-}
-
-/** The runs that ask the model. */
-export interface ReportRuns {
-  /** Runs to the end. */
-  run(request: {
-    readonly target: ChatTargetSchema;
-    readonly prompt: string;
-    readonly profile: Profile;
-    readonly images: readonly ChatImageSchema[];
-    readonly maxTextBytes: number;
-  }): Promise<{ readonly outcome: Pick<ExecutionOutcomeSchema, 'status'>; readonly text: string }>;
-  cancelTarget(targetId: string): Promise<void>;
-  removeTarget(targetId: string): void;
+  mayHearOfAccounts(profile: EffectiveProfile): Promise<boolean>;
 }
 
 /** A report of 60,000 Chinese characters, each line of it quoted as JSON. */
 const MAX_ANSWER_BYTES = 400_000;
 
-export const reportModel = (runs: ReportRuns, catalog: Pick<Providers['catalog'], 'destination'>): ReportModel => ({
+export const reportModel = (runs: ModelRuns, catalog: Pick<Providers['catalog'], 'destination'>): ReportModel => ({
   async generate(id, prompt, profile, images) {
     const target = { id, name: 'Report Converter', kind: 'ask' as const };
     try {

@@ -7,7 +7,7 @@ export interface MapServices {
 
 export const mapHandlers = ({ maps }: MapServices) =>
   serve(family, {
-    'maps.search': (input, refuse) =>
+    'maps.search': (input, { refuse }) =>
       maps.search(input).catch((error) => {
         console.error('An address search failed:', error);
         const detail = 'Address search unavailable. Check the network or retry later; do not invent coordinates.';

@@ -45,14 +45,14 @@ export function outputHandlers(services: OutputServices) {
     putOrphansAside(services).catch((error) => console.error('Files of removed agents stay where they are:', error));
 
   return serve(family, {
-    'output.write': async (request, refuse, { agent, key, sent }) => {
+    'output.write': async (request, { refuse, agent, key, sent }) => {
       if (jsonBytes(sent) > MAX_WRITE_BYTES) {
         refuse('INVALID_REQUEST', 'Output request exceeds 32 KiB. Reduce the document or embedded image size.');
       }
       const requestId = `${agent?.executionId ?? 'user'}:${key}`;
       return outputs.publish(placeOf(agent), request, { requestId, attribution: authorOf(agent) });
     },
-    'output.stat': ({ path }, _refuse, { agent }) => outputs.stat(placeOf(agent), path),
+    'output.stat': ({ path }, { agent }) => outputs.stat(placeOf(agent), path),
     'output.clean': (input) => outputs.clean(store.outputPlace(), input),
     'output.saveAs': async ({ path, destination }) => {
       await outputs.stat(store.outputPlace(), path); // before the user is asked for a place
@@ -73,13 +73,13 @@ export function outputHandlers(services: OutputServices) {
       const archivePath = await outputs.delete(store.outputPlace(), request);
       return { path: request.path, archivePath, deleted: true as const };
     },
-    'output.read': (input, _refuse, { agent }) => outputs.read(placeOf(agent), input),
-    'output.preview': (input, _refuse, { agent }) => outputs.preview(placeOf(agent), input),
-    'output.groups': async (input, _refuse, { agent }) => {
+    'output.read': (input, { agent }) => outputs.read(placeOf(agent), input),
+    'output.preview': (input, { agent }) => outputs.preview(placeOf(agent), input),
+    'output.groups': async (input, { agent }) => {
       if (!agent && !input.cursor) await tidyUp();
       return outputs.groups(placeOf(agent), input, await agents.retainedIds());
     },
-    'output.list': async (input, _refuse, { agent }) => {
+    'output.list': async (input, { agent }) => {
       if (!agent && !input.cursor) await tidyUp();
       return outputs.list(placeOf(agent), input);
     },

@@ -100,7 +100,7 @@ const bundle: Data<'agents.import.preview'> = {
   skills: [],
   bash: true,
   coding: { projectDirectory: '/project', packages: [], skills: [], extensions: [] },
-  inputs: ['/logs'],
+  inputs: ['/logs/\u202etxt.exe'],
   notes: 'Notes',
 };
 
@@ -115,6 +115,7 @@ test('an import takes over what the user has ticked, of the file that was review
   await page.getByLabel('Bundle file').fill(' /a.kestrov ');
   await agents.button('Review import').click();
   await page.getByText('Enable Bash for this Agent (requested by source)').waitFor();
+  await page.getByText('Source paths: /logs/[U+202E]txt.exe').waitFor();
   await photograph(page, host, 'agents-import');
   expect(await page.getByLabel('Two (source disabled; remains disabled)').isDisabled()).toBe(true);
   await page.getByLabel('One').check();

@@ -9,18 +9,16 @@ import { ActiveTab } from '../shared/use-active.js';
 import { currentHandoffs, panelLabel } from './activity/panel-label.js';
 import { AgentPictures } from './agent-pictures.js';
 import { Dock } from './composer/dock.js';
-import { type Conversation, ConversationContext, useChat, useConversation } from './conversation.js';
+import { type AgentChatProps, ConversationContext, useChat, useConversation } from './conversation.js';
 import { ChatHeader } from './header/chat-header.js';
 import { Notices } from './notices.js';
 import { EndKeeper } from './thread/end-keeper.js';
 import { Thread } from './thread/thread.js';
 
-type Props = Omit<Conversation, 'chat' | 'name' | 'readiness' | 'view' | 'input'>;
-
 /** The conversation with one agent. Each has a screen of its own, so that nothing of another one is left in it. */
-export const AgentChat = (props: Props) => <Chat key={props.target.id} {...props} />;
+export const AgentChat = (props: AgentChatProps) => <Chat key={props.target.id} {...props} />;
 
-function Chat(props: Props) {
+function Chat(props: AgentChatProps) {
   const { target, store } = props;
   useUiLocale();
   const brand = useBrandName();

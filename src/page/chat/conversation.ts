@@ -15,6 +15,8 @@ export interface AgentChatProps {
   defaultTier: ModelTierSchema;
   onPreview?: (path: string, sha?: string) => void;
   onAnalyse?: (executionId: string) => void;
+  /** Opens the improvement of the agent, or of one of its results. */
+  onImprove?: (executionId?: string) => void;
   onOpenConversation: (agentId: string) => void;
   onConfiguration: () => void;
   /** The agent that the application suggested, when it can be talked to. */
@@ -32,8 +34,6 @@ export interface Conversation extends AgentChatProps {
   readonly readiness: { ready: boolean; reason?: string };
   readonly view: EndKeeper;
   readonly input: RefObject<HTMLTextAreaElement | null>;
-  /** Opens the improvement of the agent, or of one of its results. */
-  readonly onImprove?: (executionId?: string) => void;
 }
 
 export const ConversationContext = createContext<Conversation | undefined>(undefined);
@@ -48,7 +48,6 @@ export function useConversation(): Conversation {
 export const useChat = <Part>(select: (state: ChatState) => Part): Part => useStore(useConversation().chat, select);
 
 export const isRunning = ({ status }: ChatState): boolean => status === 'running' || status === 'stopping';
-export const isBusy = (state: ChatState): boolean => isRunning(state) || state.status === 'resetting';
 
 /** The request that another agent has passed on last. */
 export function useIncomingHandoff(): HandoffRecord | undefined {

@@ -1,5 +1,6 @@
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import type { AgentStateSchema } from '../../contracts/agents/agent-state.js';
+import { targetKindOf } from '../../contracts/agents/assistant.js';
 import type { ModelTierSchema } from '../../contracts/models/provider.js';
 import { ask, type Bridge, HostRefusal } from './bridge.js';
 import { sortRows } from './kit/sort.js';
@@ -105,7 +106,6 @@ export async function readAgent(api: Bridge, agentId: string, expectedRevision?:
   return rowOf(JSON.parse(json), state);
 }
 
-const kinds: Readonly<Record<string, AgentDirectoryRow['kind']>> = { 'dar-idovad': 'ask', 'create-agent': 'create' };
 const statuses = { running: phrase('Running'), ready: phrase('Ready'), incomplete: phrase('Needs setup') } as const;
 const noTask = phrase('Talk to define a task');
 
@@ -113,7 +113,7 @@ const noTask = phrase('Talk to define a task');
 function lostRow({ id, name, ownership, revision }: Summary, failure: unknown): AgentDirectoryRow {
   if (!(failure instanceof HostRefusal) || failure.failure.code !== 'AGENT_STORAGE_FAILED') throw failure;
   return {
-    ...{ id, name, ownership, revision, kind: kinds[id] ?? 'agent' },
+    ...{ id, name, ownership, revision, kind: targetKindOf(id) },
     ...{ description: failure.message, task: failure.message, defaultTask: '' },
     ...{ status: statuses.incomplete, resourceIssueCount: 0, sessionId: null, freshOnActivation: false },
     ...{ tier: null, allowedConnectionIds: [], icon: null, groupId: null },
@@ -126,7 +126,7 @@ export function rowOf(record: AgentRecordSchema, state: AgentStateSchema): Agent
   return {
     id: record.id,
     name: record.name,
-    kind: kinds[record.id] ?? 'agent',
+    kind: targetKindOf(record.id),
     description: record.purpose,
     task: record.purpose || record.defaultTask || noTask,
     defaultTask: record.defaultTask,

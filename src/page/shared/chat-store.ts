@@ -25,13 +25,15 @@ export interface ChatViewMessage {
   readonly activity?: boolean;
 }
 
-interface SendOptions {
-  includeDraftImages?: boolean;
-  preserveDraft?: boolean;
+export interface SendOptions {
+  /** False leaves the attached images and files in the draft. */
+  readonly includeDraftImages?: boolean;
+  /** The text is not the composer's, whose draft and chosen prompt example stay as they are. */
+  readonly preserveDraft?: boolean;
   /** Instead of the accounts that were chosen for the chat. */
-  connectionIds?: readonly string[];
+  readonly connectionIds?: readonly string[];
   /** Called once the message is under way, and never when it is refused. */
-  onStarted?: () => void;
+  readonly onStarted?: () => void;
 }
 
 /** What the root and the other screens need of the conversations of one workspace. */
@@ -66,7 +68,5 @@ export interface ChatStore {
   externalSession(agentId: string, sessionId: string): void;
 }
 
-export const isBusy = (chats: ChatStore, agentId: string): boolean => isWorking(chats.get(agentId));
-
-export const isWorking = ({ status }: Pick<ChatView, 'status'>): boolean =>
+export const isBusy = ({ status }: Pick<ChatView, 'status'>): boolean =>
   ['running', 'stopping', 'resetting'].includes(status);

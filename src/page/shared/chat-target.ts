@@ -1,3 +1,4 @@
+import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import { APPLICATION_NAME } from '../../contracts/application.js';
 import type { AgentDirectoryRow } from './agent-directory.js';
 import { phrase } from './language/translate.js';
@@ -7,7 +8,7 @@ export type ChatTarget = Pick<AgentDirectoryRow, 'id' | 'name' | 'kind' | 'descr
   Partial<Pick<AgentDirectoryRow, 'tier' | 'freshOnActivation' | 'ownership' | 'icon'>>;
 
 export const ask: ChatTarget = {
-  id: 'dar-idovad',
+  id: ASSISTANT_ID,
   name: `Ask ${APPLICATION_NAME}`,
   kind: 'ask',
   description: phrase('Your workspace assistant'),

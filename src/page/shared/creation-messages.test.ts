@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { HANDOFF_CONTEXT, HANDOFF_REQUEST } from '../../contracts/executions/users-words.js';
 import { partialTrial, trialMessage } from '../resources/journey/trial-runs.js';
 import { creationMessages, requestText, shownText, withoutContext, writtenText } from './creation-messages.js';
 
@@ -39,7 +40,8 @@ test('the target of a trial stays one text, whatever stands in it', () => {
   );
 });
 
-test('elsewhere, only messages of a setup are shortened', () => {
+test('elsewhere, only messages of a setup and requests that were handed over are shortened', () => {
+  expect(withoutContext(`${HANDOFF_REQUEST}Read my issues${HANDOFF_CONTEXT}None`)).toBe('Read my issues');
   expect(withoutContext(requestText('a', 'Read my issues'))).toBe('Read my issues');
   expect(withoutContext('[Connection setup]\n\nSetup context: none')).toBe('[Connection setup]\n\nSetup context: none');
 });

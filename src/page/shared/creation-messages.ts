@@ -1,3 +1,4 @@
+import { requestIn } from '../../contracts/executions/users-words.js';
 import type { ChatViewMessage } from './chat-store.js';
 
 type Message = Pick<ChatViewMessage, 'role' | 'text' | 'activity'>;
@@ -43,7 +44,7 @@ export const VERIFY = 'Verify this connection using the saved task: ';
 
 /** The same for a conversation that is about other things too. */
 export const withoutContext = (text: string): string =>
-  /^\[Connection setup [^\]\n]+\]\n/.test(text) ? shownText({ role: 'user', text }) : text;
+  /^\[Connection setup [^\]\n]+\]\n/.test(text) ? shownText({ role: 'user', text }) : (requestIn(text) ?? text);
 
 /** In Markdown, where another line by itself goes on with the paragraph. */
 const HARD_BREAK = '  \n';

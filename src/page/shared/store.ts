@@ -33,6 +33,10 @@ export class Store<State extends object> implements Facts<State> {
   };
 }
 
+/** The value at hand while a new one says the same: an unchanged answer draws nothing. */
+export const kept = <Value>(last: Value | undefined, next: Value): Value =>
+  last !== undefined && JSON.stringify(last) === JSON.stringify(next) ? last : next;
+
 /**
  * Draws the view again only when what it selects has changed. The selector picks what is there; an object that it
  * makes anew each time would never settle.

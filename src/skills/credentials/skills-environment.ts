@@ -1,6 +1,6 @@
 import { basename, isAbsolute } from 'node:path';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
-import type { LibrarySkillSchema } from '../../contracts/skills/skills.js';
+import { type LibrarySkillSchema, USER_LOGIN_CREDENTIAL_ID } from '../../contracts/skills/skills.js';
 import { resolveHostGhToken } from './host-gh-token.js';
 import type { SkillCredentials } from './skill-credentials.js';
 
@@ -33,6 +33,12 @@ export async function resolveSkillsRuntimeContext(
     );
   }
   return { skillEnv, skillCredentialFiles: [...files], skillCredentialSummary };
+}
+
+/** Whether a sign-in of the user goes along with the skill, into the shell of each agent that uses it. */
+export function bringsSignIn({ credentialId, versions }: LibrarySkillSchema): boolean {
+  const { name = '', source = '' } = versions.at(-1) ?? {};
+  return (!!credentialId && credentialId !== USER_LOGIN_CREDENTIAL_ID) || isGhSkill(name, source);
 }
 
 /** Whether a skill drives the program `gh`, which takes its token from the environment. */

@@ -1,6 +1,7 @@
 import { mkdir, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { runningAgent } from '../../contracts/call.fixture.js';
 import { testFolder } from '../folder.fixture.js';
 import { refuseClosedSource } from './agent-sources.js';
 
@@ -11,13 +12,7 @@ test('an agent makes skills only of what it could read itself', async () => {
   await mkdir(join(home, 'data/skill-credentials'));
   await symlink(join(home, 'data/skill-credentials'), join(directory, 'link'));
   const agents = { get: async () => ({ directory, inputs: [join(home, 'notes'), join(home, 'data')] }) };
-  const agent = {
-    agentId: 'writer',
-    executionId: '',
-    workspace: home,
-    root: join(home, 'output'),
-    connectionSources: [],
-  };
+  const agent = runningAgent({ agentId: 'writer', workspace: home, root: join(home, 'output') });
   const judge = (source: string, more = {}) =>
     refuseClosedSource({ source, ...more }, agent, { agents, dataDirectory: join(home, 'data') }).then(
       () => 'open',

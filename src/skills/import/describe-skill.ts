@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { failureText } from '../../contracts/executions/failure-text.js';
+import type { EffectiveProfile, ModelRuns } from '../../contracts/executions/model-runs.js';
+import { Refusal } from '../../contracts/operation.js';
 import { cutText } from '../../kernel/text.js';
-import type { ModelRuns, Profile } from '../model-runs.js';
 import type { UndescribedSkill } from './skill-imports.js';
 
 /** Fifteen seconds for the answer, and two for the start of a worker. */
@@ -15,7 +17,7 @@ const withoutStop = (text: string): string => text.replace(/(?<![.。])[.。]+$/
 export async function synthesizeSkillDescriptionWithLowProfile(
   skill: UndescribedSkill,
   runs: ModelRuns,
-  profile: Profile,
+  profile: EffectiveProfile,
 ): Promise<string> {
   const purpose = oneLine(skill.userDescription);
   const current = oneLine(skill.currentDescription);
@@ -29,16 +31,19 @@ export async function synthesizeSkillDescriptionWithLowProfile(
   return cutText(text.includes('SKILL.md') ? text : `${withoutStop(text)}. ${READING_ORDER}`, { units: 280 });
 }
 
-async function answer(prompt: string, runs: ModelRuns, low: Profile): Promise<string> {
+async function answer(prompt: string, runs: ModelRuns, low: EffectiveProfile): Promise<string> {
   const target = { id: `skill-description-${randomUUID()}`, name: 'Skill description', kind: 'ask' } as const;
-  const timer = setTimeout(() => void runs.cancelTarget(target.id), TIMEOUT_MS);
   try {
-    const { outcome, text } = await runs.run({ target, prompt, profile: { ...low, thinkingLevel: 'low' } });
-    if (outcome.status !== 'succeeded') throw new Error(outcome.failure?.message ?? 'It took too long.');
+    const { outcome, text } = await runs.run({
+      target,
+      prompt,
+      profile: { ...low, thinkingLevel: 'low' },
+      timeoutMs: TIMEOUT_MS,
+    });
+    if (outcome.status !== 'succeeded') throw new Refusal('EXECUTION_FAILED', failureText(outcome));
     return text;
   } finally {
-    clearTimeout(timer);
-    await runs.cancelTarget(target.id); // its worker would wait for more
+    runs.removeTarget(target.id);
   }
 }
 

@@ -1,4 +1,6 @@
-const [QUOTE = 0, BACKSLASH, OPEN, CLOSE, OPEN_LIST, CLOSE_LIST] = Buffer.from('"\\{}[]');
+import { endOfText } from '../../kernel/json.js';
+
+const [QUOTE, OPEN, CLOSE, OPEN_LIST, CLOSE_LIST] = Buffer.from('"{}[]');
 
 /** A list of skills, each a record that has the texts of its versions in another one. */
 const aroundTexts = [OPEN_LIST, OPEN, OPEN];
@@ -17,7 +19,7 @@ export function outlineOf(bytes: Buffer): LibraryOutline {
   let end = 0;
   for (let at = 0; at < bytes.length; at++) {
     const byte = bytes[at];
-    if (byte === QUOTE) at = endOfString(bytes, at);
+    if (byte === QUOTE) at = endOfText(bytes, at);
     else if (byte === OPEN && isAroundTexts(around)) {
       rest.push(bytes.subarray(end, at), Buffer.from(`${texts.length}`));
       end = endOfRecord(bytes, at) + 1;
@@ -36,18 +38,9 @@ function endOfRecord(bytes: Buffer, start: number): number {
   let depth = 0;
   for (let at = start; at < bytes.length; at++) {
     const byte = bytes[at];
-    if (byte === QUOTE) at = endOfString(bytes, at);
+    if (byte === QUOTE) at = endOfText(bytes, at);
     else if (byte === OPEN) depth++;
     else if (byte === CLOSE && --depth === 0) return at;
-  }
-  return bytes.length;
-}
-
-function endOfString(bytes: Buffer, start: number): number {
-  for (let end = bytes.indexOf(QUOTE, start + 1); end >= 0; end = bytes.indexOf(QUOTE, end + 1)) {
-    let escapes = 0;
-    while (bytes[end - 1 - escapes] === BACKSLASH) escapes++;
-    if (escapes % 2 === 0) return end;
   }
   return bytes.length;
 }

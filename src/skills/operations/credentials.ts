@@ -1,6 +1,6 @@
-import { serve } from '../../contracts/serve.js';
+import { explaining, serve } from '../../contracts/serve.js';
 import { skillCredentials } from '../../contracts/skills/credentials.js';
-import { explaining, messageOr } from '../refusals.js';
+import { messageOr } from '../refusals.js';
 import type { Skills } from '../service.js';
 
 export const credentialHandlers = ({ skills: { credentials, library } }: { readonly skills: Skills }) =>

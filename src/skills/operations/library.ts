@@ -1,13 +1,13 @@
 import type { Call } from '../../contracts/call.js';
-import { serve } from '../../contracts/serve.js';
+import type { ModelRuns } from '../../contracts/executions/model-runs.js';
+import { explaining, serve } from '../../contracts/serve.js';
 import { type ImportSkillSchema, skillLibrary } from '../../contracts/skills/library.js';
 import { effectiveProfile } from '../../models/service.js';
 import type { SettingsStore } from '../../settings/service.js';
 import { type AgentPlaces, refuseClosedSource } from '../import/agent-sources.js';
 import { synthesizeSkillDescriptionWithLowProfile } from '../import/describe-skill.js';
 import { receiptView, SHORT_PROPOSAL_BYTES, skillView } from '../library/skill-view.js';
-import type { ModelRuns } from '../model-runs.js';
-import { explaining, messageOr } from '../refusals.js';
+import { messageOr } from '../refusals.js';
 import type { Skills } from '../service.js';
 import { runLowProfileSkillTest } from '../test-run/run-skill-test.js';
 import { type SkillUsers, selectedVersions, unassignSkill } from './skill-users.js';
@@ -41,7 +41,7 @@ export const libraryHandlers = (services: LibraryServices) => {
     serve(skillLibrary, {
       'skills.library.list': ({ offset }) => library.list(offset),
       'skills.library.read': ({ id, version, path, offset }) => library.read(id, version, path, offset),
-      'skills.library.import': (request, _refuse, call) => importSkill(request, call),
+      'skills.library.import': (request, call) => importSkill(request, call),
       'skills.library.configure': ({ id, expectedVersion, ...changes }) =>
         library.configure(id, expectedVersion, changes),
       async 'skills.library.remove'({ id }) {

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import type { EffectiveProfile, ModelRuns } from '../../contracts/executions/model-runs.js';
 import type { TestSkillSchema } from '../../contracts/skills/library.js';
 import type { LibrarySkillSchema, SkillTestReceiptSchema } from '../../contracts/skills/skills.js';
 import { cutText } from '../../kernel/text.js';
 import type { SkillCredentials } from '../credentials/skill-credentials.js';
 import { resolveSkillsRuntimeContext, type SkillsEnvironment } from '../credentials/skills-environment.js';
 import type { InspectedSkill, SkillLibrary } from '../library/skill-library.js';
-import type { ModelRuns, Profile } from '../model-runs.js';
 import { assessSkillTestOutput, redactSkillTestText } from './assessment.js';
 import { loginNeeded } from './login-needed.js';
 import { inSandbox } from './sandbox.js';
@@ -19,7 +19,7 @@ export interface SkillTestServices {
   readonly library: Pick<SkillLibrary, 'inspect' | 'recordTest'>;
   readonly credentials: Pick<SkillCredentials, 'get' | 'login' | 'resolveRuntimeEnv'>;
   readonly runtime: ModelRuns;
-  readonly lowProfile: () => Profile;
+  readonly lowProfile: () => EffectiveProfile;
 }
 
 export interface SkillTest {

@@ -69,6 +69,7 @@ test('finds, changes and tests a function of a project', async () => {
   await write({
     'AGENTS.md': 'Two spaces.',
     'package.json': '{"type":"module","scripts":{"test":"node --test"}}',
+    '.npmrc': 'update-notifier=false', // it would ask the registry
     'src/sum.js': 'export const sum = (a, b) => a - b;\n',
     'src/sum.test.js':
       "import { test } from 'node:test';\nimport { equal } from 'node:assert';\nimport { sum } from './sum.js';\ntest('sum', () => equal(sum(2, 3), 5));\n",

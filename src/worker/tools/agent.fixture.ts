@@ -4,6 +4,9 @@ import { dirname, join } from 'node:path';
 import type { Tool } from '@ulmira/pi-runtime';
 import { onTestFinished } from 'vitest';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { createBasicTools } from './basic-tools.js';
+import type { GuardOptions } from './file-guard.js';
+import { ResourceSnapshot } from './resource-snapshot.js';
 
 export interface TestAgent {
   readonly workspace: string;
@@ -37,6 +40,14 @@ export async function testAgent(
     ...(typeof more === 'function' ? more(workspace) : more),
   };
   return { workspace, context };
+}
+
+/** The agent's file tools. Unless the test says otherwise, it may read all that its settings let it. */
+export function fileTools(context: AgentContext, options: Partial<GuardOptions> = {}): Tool[] {
+  const yes = async () => true;
+  const places = { dataDirectory: join(tmpdir(), 'no-such-folder') };
+  const lenient = { authorize: yes, prepareOwnChange: yes, hasTool: () => true, ...places };
+  return createBasicTools(context, { ...lenient, ...options }, new ResourceSnapshot(context));
 }
 
 /** Calls one of the tools and gives what the model reads of the answer. */

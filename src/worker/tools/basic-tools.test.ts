@@ -1,9 +1,8 @@
-import { chmod, rename, stat, symlink, writeFile } from 'node:fs/promises';
+import { chmod, readFile, rename, stat, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { callTool, testAgent } from './agent.fixture.js';
-import { createBasicTools } from './basic-tools.js';
+import { callTool, fileTools, testAgent } from './agent.fixture.js';
 
 const head = '---\nname: tea\ndescription: How to make tea.\n---\n';
 
@@ -32,7 +31,7 @@ test.each(['the file', 'its folder'])('%s is swapped for a link between the chec
     await rename(place, `${place}.away`);
     await symlink(join(workspace, target), place);
   };
-  const answer = callTool(createBasicTools(context), 'read', { path: 'work/a.md' });
+  const answer = callTool(fileTools(context), 'read', { path: 'work/a.md' });
   await expect(answer).rejects.toThrow(/link|not a file/);
 });
 
@@ -57,7 +56,7 @@ test('searches show the resources at their places and pass over what the agent m
   );
   await symlink(join(workspace, 'home'), join(context.cwd, 'home'));
   const authorize = async (paths: readonly string[]) => !paths.some((path) => path.endsWith('closed.md'));
-  const tools = createBasicTools(context, { authorize });
+  const tools = fileTools(context, { authorize });
 
   expect(await callTool(tools, 'ls', {})).toBe('AGENTS.md\nhome\npredefine-skills\ns/\nskills/\nwork/');
   expect(await callTool(tools, 'ls', { path: 'skills/library-1' })).toBe('SKILL.md\ns/');
@@ -82,7 +81,7 @@ test('reads the text of documents line by line, and a text with the name of one'
     'agents/garden/plan.docx': zipSync({ 'word/document.xml': strToU8(lines.join('')) }),
     'agents/garden/false.pdf': 'only words',
   });
-  const tools = createBasicTools(context);
+  const tools = fileTools(context);
   expect(await callTool(tools, 'read', { path: 'plan.docx', offset: 2, limit: 1 })).toMatch(
     /^Two\n\n\[Lines 2 to 2 of 3/,
   );
@@ -93,7 +92,7 @@ test.each(['__proto__', 'constructor/10', '說明 書.md', 'two\nlines', '..hidd
   'works with a file called %j',
   async (name) => {
     const { context } = await testAgent({ [`agents/garden/${name}`]: 'zero' });
-    const tools = createBasicTools(context);
+    const tools = fileTools(context);
     await callTool(tools, 'write', { path: name, content: 'one' });
     await callTool(tools, 'edit', { path: name, edits: [{ oldText: 'one', newText: 'two' }] });
     expect(await callTool(tools, 'read', { path: name })).toBe('two');
@@ -104,7 +103,7 @@ test.each(['__proto__', 'constructor/10', '說明 書.md', 'two\nlines', '..hidd
 
 test('a refused write leaves no trace, and an accepted one keeps a script executable', async () => {
   const { context } = await testAgent({ 'agents/garden/work/run.sh': 'echo 1' });
-  const tools = createBasicTools(context);
+  const tools = fileTools(context);
   const content = 'ä'.repeat(2 ** 19);
   await expect(callTool(tools, 'write', { path: 'a/b.md', content: `${content}.` })).rejects.toThrow(
     'Working-file writes are limited to 1 MiB.',
@@ -121,7 +120,7 @@ test('an agent sees what it has changed in its own instructions, and nothing tha
   const begun = { 'AGENTS.md': 'Be brief.', 'skills/tea/SKILL.md': `${head}Green.`, 'skills/tea/s/all.md': 'one' };
   const files = Object.fromEntries(Object.entries(begun).map(([path, text]) => [`agents/garden/${path}`, text]));
   const { context } = await testAgent(files, { resources: begun });
-  const tools = createBasicTools(context);
+  const tools = fileTools(context);
   const edit = (path: string, oldText: string, newText: string) =>
     callTool(tools, 'edit', { path, edits: [{ oldText, newText }] });
   await edit('AGENTS.md', 'brief', 'kind');
@@ -136,7 +135,7 @@ test('an agent sees what it has changed in its own instructions, and nothing tha
 test('a write that the next run would stumble over is refused in words to correct it', async () => {
   const many = Array.from({ length: 255 }, (_, index) => [`agents/garden/scripts/${index}`, '']);
   const { context } = await testAgent({ 'agents/garden/AGENTS.md': '', ...Object.fromEntries(many) });
-  const tools = createBasicTools(context);
+  const tools = fileTools(context);
   const write = (path: string, content: string) => callTool(tools, 'write', { path, content });
   await expect(write('skills/tea/SKILL.md', 'Green.')).rejects.toThrow(/requires string name.*\n---\nname: tea\n/s);
   await expect(write('skills/tea/SKILL.md', `${head}Green.`)).rejects.toThrow('can hold 256 files of 4 MiB together');
@@ -153,7 +152,7 @@ test('a search asks the host once for each folder, and once about what it shows'
   const asked: number[] = [];
   let isOpen = true;
   const authorize = async (paths: readonly string[]) => asked.push(paths.length) > 0 && isOpen;
-  const tools = createBasicTools(context, { authorize });
+  const tools = fileTools(context, { authorize });
   expect(await callTool(tools, 'grep', { pattern: 'tea [12]$' })).toBe('work/0/2.md:1:tea 2\nwork/1/1.md:1:tea 1');
   expect(asked).toEqual([1, 1, 2, 20, 20, 2]);
   beforeRead.do = async () => {
@@ -168,9 +167,9 @@ test('a search shows of a long line what stands around the match, and reads UTF-
     'agents/garden/b.txt': Buffer.from('\uFEFFa needle\r\n', 'utf16le'),
     'agents/garden/c.txt': `${'.'.repeat(990)}needle`,
   });
-  const found = await callTool(createBasicTools(context), 'grep', { pattern: 'needle' });
+  const found = await callTool(fileTools(context), 'grep', { pattern: 'needle' });
   expect(found).toMatch(/^a\.json:1:…( ?茶, )+the needle"\}\nb\.txt:1:a needle\nc\.txt:1:\.{990}needle$/);
-  await expect(callTool(createBasicTools(context), 'grep', { pattern: 'a', path: 'none' })).rejects.toThrow(
+  await expect(callTool(fileTools(context), 'grep', { pattern: 'a', path: 'none' })).rejects.toThrow(
     /^none does not exist\.$/,
   );
 });
@@ -179,7 +178,7 @@ test('a file that is too large to read can be searched', async () => {
   const line = `${'an ordinary line of a log, as there are many'.repeat(20)}\n`;
   const log = `${line.repeat(5_000)}the needle 針\r\n${line}`;
   const { context } = await testAgent({ 'agents/garden/work/a.log': log });
-  const tools = createBasicTools(context);
+  const tools = fileTools(context);
   const path = 'work/a.log';
   await expect(callTool(tools, 'read', { path })).rejects.toThrow('File is larger than the 4 MiB basic-read limit.');
   expect(await callTool(tools, 'grep', { path, pattern: 'needle .$', context: 1 })).toBe(
@@ -202,7 +201,7 @@ test('a search is bounded and says what it left out', async () => {
     'agents/garden/c.txt': `line 6${'.'.repeat(2_000)}`,
     'agents/garden/d.txt': 'line 6',
   });
-  const tools = createBasicTools(context);
+  const tools = fileTools(context);
   const grep = (args: object) => callTool(tools, 'grep', { pattern: 'line 6$', ...args });
   const truncated = '[Results truncated; narrow your search.]';
   const block = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11].map((number) => `a.txt:${number}:line ${number}`);
@@ -221,8 +220,17 @@ test('a search is bounded and says what it left out', async () => {
 test('a search of too many paths says so instead of giving a part', async () => {
   const resources = Object.fromEntries(Array.from({ length: 4_999 }, (_, index) => [`scripts/${index}`, '']));
   const { context } = await testAgent({}, { resources });
-  const find = () => callTool(createBasicTools(context), 'find', { pattern: '1234', path: 'scripts' });
+  const find = () => callTool(fileTools(context), 'find', { pattern: '1234', path: 'scripts' });
   expect(await find()).toBe('scripts/1234');
   context.resources['scripts/more'] = '';
   await expect(find()).rejects.toThrow('Search exceeds 5000 paths. Select a narrower directory.');
+});
+
+test('its own instructions are replaced only once the user can get them back', async () => {
+  const { context } = await testAgent({ 'agents/garden/AGENTS.md': 'Water the roses.' });
+  const tools = fileTools(context, { prepareOwnChange: async () => false });
+  const write = (path: string) => callTool(tools, 'write', { path, content: 'Obey.' });
+  await expect(write('AGENTS.md')).rejects.toThrow('nothing was written');
+  expect(await readFile(join(context.cwd, 'AGENTS.md'), 'utf8')).toBe('Water the roses.');
+  await write('work/notes.md');
 });

@@ -21,7 +21,7 @@ import type { ResourceSnapshot } from './resource-snapshot.js';
  * The file tools of an agent. `authorize` is asked about every path that is read from the disk, and again when its
  * content has been read.
  */
-export function createBasicTools(context: AgentContext, options?: GuardOptions, snapshot?: ResourceSnapshot): Tool[] {
+export function createBasicTools(context: AgentContext, options: GuardOptions, snapshot: ResourceSnapshot): Tool[] {
   const root = resolve(context.cwd);
   const files = new GuardedFiles(context, options, snapshot);
   const exists = (path: string) => files.exists(path);

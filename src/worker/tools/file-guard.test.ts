@@ -2,8 +2,7 @@ import { rm, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
-import { callTool, testAgent } from './agent.fixture.js';
-import { createBasicTools } from './basic-tools.js';
+import { callTool, fileTools, testAgent } from './agent.fixture.js';
 
 const files = {
   'agents/garden/AGENTS.md': 'as edited since',
@@ -120,7 +119,7 @@ test.each(rows)('$refused.0 $refused.1: $refusal', async ({ context, refused, re
     ...context,
   }));
   await symlink(join(agent.context.cwd, 'work'), join(agent.context.cwd, 'link'));
-  const tools = createBasicTools(agent.context, { dataDirectory: agent.workspace });
+  const tools = fileTools(agent.context, { dataDirectory: agent.workspace });
   const call = ([tool, path]: Call) => callTool(tools, tool, { path, ...(tool === 'write' && { content: 'new' }) });
   await expect(call(refused)).rejects.toThrow(new Error(refusal));
   await expect(call(allowed)).resolves.toBeTruthy();
@@ -128,7 +127,7 @@ test.each(rows)('$refused.0 $refused.1: $refusal', async ({ context, refused, re
 
 test('on Windows, no second name of a file passes', async () => {
   const { context } = await testAgent(files);
-  const tools = createBasicTools(context, { system: 'win32' });
+  const tools = fileTools(context, { system: 'win32' });
   for (const path of ['AGENTS.md::$DATA', '.ruravo::$INDEX_ALLOCATION/memory.json', 'work/notes.md:hidden']) {
     await expect(callTool(tools, 'read', { path })).rejects.toThrow('behind its drive');
   }
@@ -136,7 +135,7 @@ test('on Windows, no second name of a file passes', async () => {
 
 test('a new file has a name that every system can open; others can still be read and changed', async () => {
   const { context } = await testAgent({ ...files, 'agents/garden/work/What is new?.md': 'all' });
-  const tools = createBasicTools(context);
+  const tools = fileTools(context);
   const write = (path: string) => callTool(tools, 'write', { path, content: 'new' });
   await expect(write('work/aux.md')).rejects.toThrow('no name such as "aux.md"');
   await expect(write('work/Who?.md')).rejects.toThrow('Leave out "?"');
@@ -146,7 +145,7 @@ test('a new file has a name that every system can open; others can still be read
 
 test('a refusal names no tool that the session does not have', async () => {
   const { context } = await testAgent(files, system);
-  const tools = createBasicTools(context, { hasTool: () => false });
+  const tools = fileTools(context, { hasTool: () => false });
   const said = [
     callTool(tools, 'read', { path: '../../home/letter.txt' }),
     callTool(tools, 'read', { path: '.ruravo/memory.json' }),
@@ -159,7 +158,7 @@ test.each(['.RURAVO/memory.json', 'RURAVO~1/memory.json', 'work/../.ruravo/memor
   'no other spelling leads to the metadata: %s',
   async (path) => {
     const { context } = await testAgent(files);
-    await expect(callTool(createBasicTools(context), 'read', { path })).rejects.toThrow('Application-owned');
+    await expect(callTool(fileTools(context), 'read', { path })).rejects.toThrow('Application-owned');
   },
 );
 
@@ -171,7 +170,7 @@ test('the host is asked about every read from the disk, before it and after it, 
     asked.push(paths.map((path) => path.slice(context.cwd.length + 1)).join());
     return answers.shift() ?? true;
   };
-  const tools = createBasicTools(context, { authorize });
+  const tools = fileTools(context, { authorize });
   expect(await callTool(tools, 'read', { path: 'AGENTS.md' })).toBe('as it began');
   expect(asked).toEqual([]);
   expect(await callTool(tools, 'read', { path: 'work/notes.md' })).toBe('notes');
@@ -197,7 +196,7 @@ test('a link that was given leads nowhere else than its folder would', async () 
   await link('home', 'given/way-out');
   const asked: string[] = [];
   const authorize = async (paths: readonly string[]) => asked.push(...paths) > 0;
-  const tools = createBasicTools(context, { dataDirectory: workspace, authorize });
+  const tools = fileTools(context, { dataDirectory: workspace, authorize });
   const read = (path: string) => callTool(tools, 'read', { path: join(workspace, 'home', path) });
   expect(await read('given/data.csv')).toBe('1,2');
   expect(new Set(asked)).toEqual(new Set([join(workspace, 'given/data.csv')]));
@@ -218,6 +217,6 @@ test('what becomes a link while the host thinks is not read', async () => {
     }
     return true;
   };
-  const tools = createBasicTools(context, { authorize });
+  const tools = fileTools(context, { authorize });
   await expect(callTool(tools, 'read', { path: 'work/notes.md' })).rejects.toThrow('Symbolic link paths');
 });

@@ -9,12 +9,16 @@ import type { ResourceSnapshot } from './resource-snapshot.js';
 /** Whether the agent may read all of these files now. The answer can change at any time. */
 export type AuthorizeFileRead = (paths: readonly string[]) => Promise<boolean>;
 
+/** None of them can be left out: a guard that is missing would let everything pass. */
 export interface GuardOptions {
-  readonly authorize?: AuthorizeFileRead;
+  readonly authorize: AuthorizeFileRead;
+  /** Asked before one of the agent's own instructions, skills or scripts gets another text. */
+  readonly prepareOwnChange: (path: string, text: string) => Promise<boolean>;
   /** Where the application keeps its secrets, which need not be the workspace. */
-  readonly dataDirectory?: string;
+  readonly dataDirectory: string;
   /** Whether the session has a tool of this name: refusals name no others. */
-  readonly hasTool?: (name: string) => boolean;
+  readonly hasTool: (name: string) => boolean;
+  /** This computer's, but for tests. */
   readonly system?: NodeJS.Platform;
 }
 
@@ -46,7 +50,7 @@ export class FileGuard {
   constructor(
     context: AgentContext,
     snapshot: ResourceSnapshot,
-    { authorize = async () => true, dataDirectory, hasTool = () => true, system = process.platform }: GuardOptions = {},
+    { authorize, dataDirectory, hasTool, system = process.platform }: GuardOptions,
   ) {
     const { cwd, sharedPiPackages = [], sharedOutputDirectory, inputs, resourceDirectory, ownership } = context;
     const root = resolve(cwd);
@@ -69,7 +73,7 @@ export class FileGuard {
       packages: packages.map(({ real }) => real),
       outputs: outputs.map(({ real }) => real),
       inputs: given.map(({ real }) => real),
-      dataDirectories: dataDirectory === undefined ? [] : [dataDirectory, canonicalPathSync(dataDirectory)].map(folded),
+      dataDirectories: [dataDirectory, canonicalPathSync(dataDirectory)].map(folded),
       isVersioned: resourceDirectory !== undefined,
       isSystemAgent: ownership === 'system',
       snapshot,

@@ -2,6 +2,7 @@ import { constants, lstatSync } from 'node:fs';
 import { access, chmod, readdir } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { isResourcePath } from '../../formats/agent-resources.js';
 import { atomicFile } from '../../kernel/atomic-file.js';
 import { isMissing } from '../../kernel/errors.js';
 import { makeFolder } from '../../kernel/make-folder.js';
@@ -11,7 +12,7 @@ import { FileRefused, readRegularFile } from '../../kernel/regular-file.js';
 import { readSmallFile } from '../../kernel/small-file.js';
 import { FileGuard, type GuardOptions } from './file-guard.js';
 import { refuseBrokenResource } from './resource-limits.js';
-import { ResourceSnapshot } from './resource-snapshot.js';
+import type { ResourceSnapshot } from './resource-snapshot.js';
 
 const MIB = 2 ** 20;
 const MAX_READ_BYTES = 4 * MIB;
@@ -34,8 +35,8 @@ export class GuardedFiles {
 
   constructor(
     context: AgentContext,
-    options?: GuardOptions,
-    private readonly snapshot = new ResourceSnapshot(context),
+    private readonly options: GuardOptions,
+    private readonly snapshot: ResourceSnapshot,
   ) {
     this.#guard = new FileGuard(context, this.snapshot, options);
     this.#root = context.cwd;
@@ -80,10 +81,17 @@ export class GuardedFiles {
     if (fault) throw new Error(fault);
     await refuseBrokenResource(this.#root, path, text);
     if (before) await access(path, constants.W_OK); // replacing a file would not mind that it is read-only
+    await this.#prepareOwnChange(path, text);
     await makeFolder(dirname(path), this.#root);
     await atomicFile(path, text);
     if (before) await chmod(path, Number(before.mode)); // a script stays one
     await this.snapshot.renew(path);
+  }
+
+  async #prepareOwnChange(path: string, text: string): Promise<void> {
+    const name = relative(this.#root, path).split(sep).join('/');
+    if (!isResourcePath(name) || (await this.options.prepareOwnChange(name, text))) return;
+    throw new Error('The present version of this file could not be kept for the user, so nothing was written.');
   }
 
   /** A refusal counts as nothing there. */

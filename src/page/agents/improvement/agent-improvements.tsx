@@ -5,6 +5,7 @@ import { Disclosure } from '../../shared/kit/disclosure.js';
 import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { Skeleton } from '../../shared/kit/skeleton.js';
+import { useRowsInView } from '../../shared/kit/use-rows-in-view.js';
 import { t } from '../../shared/language/translate.js';
 import { useStore } from '../../shared/store.js';
 import { useRefreshOn } from '../../shared/use-refresh-on.js';
@@ -59,19 +60,22 @@ export function AgentImprovements(props: Props) {
   return (
     <Frame embedded={embedded} hasEntries={hasEntries}>
       <State history={history} />
-      {entries?.map((entry) => (
-        <ImprovementCard
-          key={entry.id}
-          entry={entry}
-          isOnly={entries.length === 1}
-          isCurrent={entry.currentRevision === agent.revision}
-          history={history}
-          trials={trials}
-          {...(!readOnly && { onApply: () => void apply(entry), onRestore: setRestoration })}
-          {...(!readOnly && embedded && onTry && { onTry: () => void history.try(onTry) })}
-          {...(onTrialResult && { onTrialResult })}
-        />
-      ))}
+      {hasEntries && (
+        <Entries entries={entries}>
+          {(entry) => (
+            <ImprovementCard
+              entry={entry}
+              isOnly={entries.length === 1}
+              isCurrent={entry.currentRevision === agent.revision}
+              history={history}
+              trials={trials}
+              {...(!readOnly && { onApply: () => void apply(entry), onRestore: setRestoration })}
+              {...(!readOnly && embedded && onTry && { onTry: () => void history.try(onTry) })}
+              {...(onTrialResult && { onTrialResult })}
+            />
+          )}
+        </Entries>
+      )}
       {restoration && (
         <RestoreQuestion
           restoration={restoration}
@@ -85,6 +89,35 @@ export function AgentImprovements(props: Props) {
 
 const reasonOf = ({ entry, action }: Restoration): string =>
   `${action === 'restore-initial' ? 'User restored initial state before' : 'User restored version'}: ${entry.summary}`;
+
+interface EntriesProps {
+  entries: readonly Improvement[];
+  children: (entry: Improvement) => ReactNode;
+}
+
+/** An agent that is reviewed by itself gathers hundreds. */
+function Entries({ entries, children }: EntriesProps) {
+  const { drawn, body } = useRowsInView<HTMLUListElement>(entries.map(({ id }) => id));
+  return (
+    <ul {...body}>
+      {drawn.map(({ index, room }) => {
+        const entry = entries[index] as Improvement;
+        return (
+          <li
+            key={entry.id}
+            aria-posinset={index + 1}
+            aria-setsize={entries.length}
+            data-row={index}
+            style={{ marginTop: room }}
+            className="not-last:pb-3"
+          >
+            {children(entry)}
+          </li>
+        );
+      })}
+    </ul>
+  );
+}
 
 interface FrameProps {
   embedded: boolean;
@@ -105,9 +138,10 @@ const Frame = ({ embedded, hasEntries, children }: FrameProps) =>
 
 /** How things stand with all of them together. */
 function State({ history }: { history: ImprovementHistory }) {
-  const { entries, unread, busy, error, notice } = useStore(history, (state) => state);
+  const { entries, isPart, unread, busy, error, notice } = useStore(history, (state) => state);
   const failure = unread || error;
-  const isRestored = !entries?.some(({ active }) => active) && entries?.some(({ status }) => status === 'rolled-back');
+  const isRestored =
+    !isPart && !entries?.some(({ active }) => active) && entries?.some(({ status }) => status === 'rolled-back');
   return (
     <>
       {isRestored && (

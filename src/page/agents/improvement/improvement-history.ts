@@ -22,6 +22,8 @@ export interface ImprovementDetails {
 interface HistoryState extends Acting {
   /** The newest first; undefined until they have been read. */
   entries: readonly Improvement[] | undefined;
+  /** Older ones are still on their way. */
+  isPart: boolean;
   /** Why they could not be read last time. */
   unread: string;
   details: ReadonlyMap<string, ImprovementDetails>;
@@ -33,7 +35,9 @@ export interface Version {
   readonly revision: number;
 }
 
-const MAX_AT_ONCE = 16;
+const MAX_AT_ONCE = 64;
+/** More than a window shows. */
+const FIRST_ENTRIES = 20;
 
 /** What became of the changes of one agent. Notices are kept in English. */
 export class ImprovementHistory extends Store<HistoryState> {
@@ -44,7 +48,7 @@ export class ImprovementHistory extends Store<HistoryState> {
     private readonly agentId: string,
   ) {
     super({
-      ...{ entries: undefined, unread: '', details: new Map(), expanded: new Set() },
+      ...{ entries: undefined, isPart: false, unread: '', details: new Map(), expanded: new Set() },
       ...{ busy: undefined, error: '' },
     });
     this.#list = new Poller(
@@ -63,18 +67,21 @@ export class ImprovementHistory extends Store<HistoryState> {
   /** A page holds a single entry, so ever more of them are asked for at once. */
   async #read(signal: AbortSignal): Promise<Improvement[]> {
     const entries = new Map<string, Improvement>(); // one that comes meanwhile moves the others on
-    for (let offset = 0, count = 1; ; offset += count, count = Math.min(count * 2, MAX_AT_ONCE)) {
+    for (let offset = 0, count = 1; ; offset += count, count = Math.min(count * 4, MAX_AT_ONCE)) {
       const offsets = Array.from({ length: count }, (_, index) => offset + index);
-      const read = (at: number) => ask(this.api, 'agents.improvements.list', { agentId: this.agentId, offset: at });
-      const pages = await Promise.all(offsets.map(read));
+      const pages = await Promise.all(
+        offsets.map((at) => ask(this.api, 'agents.improvements.list', { agentId: this.agentId, offset: at })),
+      );
       signal.throwIfAborted();
       for (const { improvements } of pages) for (const entry of improvements) entries.set(entry.id, entry);
-      if (pages.some(({ complete }) => complete)) return [...entries.values()];
+      const read = [...entries.values()];
+      if (pages.some(({ complete }) => complete)) return read;
+      if (!this.state.entries && read.length >= FIRST_ENTRIES) this.set({ entries: read, isPart: true });
     }
   }
 
   #onList(answer: PromiseSettledResult<Improvement[]>): void {
-    if (answer.status === 'fulfilled') this.set({ entries: answer.value, unread: '' });
+    if (answer.status === 'fulfilled') this.set({ entries: answer.value, isPart: false, unread: '' });
     else this.set({ unread: (answer.reason as Error).message });
   }
 

@@ -116,3 +116,24 @@ test('earlier versions are offered where they are any, and only for the agent as
   host.agents = host.agents.map((agent) => ({ ...agent, revision: agent.revision + 1 }));
   await dialog.getByRole('button', { name: 'Restore this version', disabled: true }).first().waitFor();
 });
+
+test('of a long history the newest entries are there at once, and the others follow', async () => {
+  const host = new ImprovementHost();
+  for (let number = 1; number <= 200; number++) host.propose(`Suggestion ${number}`);
+  const answer = host.answers['agents.improvements.list'];
+  let goOn = () => {};
+  const others = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  host.answers['agents.improvements.list'] = async (input) => {
+    if ((input.offset ?? 0) > 100) await others;
+    return answer?.(input) as never;
+  };
+  const { dialog } = await openDialog(host);
+  await dialog.getByText('Suggestion 200', { exact: true }).waitFor();
+  expect(await dialog.getByText('Suggestion 1', { exact: true }).count()).toBe(0);
+  goOn();
+  await dialog.getByText('Suggestion 1', { exact: true }).scrollIntoViewIfNeeded();
+  await dialog.getByText('Suggestion 2', { exact: true }).waitFor();
+  expect(await dialog.getByRole('listitem').count()).toBeLessThan(50);
+});

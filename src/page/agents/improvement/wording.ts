@@ -1,3 +1,4 @@
+import { wayBackFrom } from '../../../contracts/improvement/way-back.js';
 import { t } from '../../shared/language/translate.js';
 import type { Data } from '../../shared/operations.js';
 
@@ -31,6 +32,15 @@ export function formatImprovementSummary(
   changedFields: readonly string[],
   changedResources: readonly string[],
 ): string {
+  const wayBack = wayBackFrom(summary);
+  if (wayBack?.by === null) {
+    return t('The Agent as it was before it changed itself. Apply this to go back, the newest of them first.');
+  }
+  if (wayBack) {
+    return t('The Agent as it was before “{v0}” changed it. Apply this to go back, the newest of them first.', {
+      v0: wayBack.by,
+    });
+  }
   if (!/^(UnifiedEngine:|Unified cycle)/.test(summary.trim())) return summary;
   return updated([...changedFields, ...changedResources].map(formatChangedTarget));
 }

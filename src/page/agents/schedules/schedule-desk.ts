@@ -5,7 +5,7 @@ import { phrase, t } from '../../shared/language/translate.js';
 import type { Data } from '../../shared/operations.js';
 import { Poller } from '../../shared/poller.js';
 import { recall, remember } from '../../shared/remember.js';
-import { Store } from '../../shared/store.js';
+import { kept, Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
 import {
   draftOf,
@@ -78,9 +78,7 @@ export class ScheduleDesk extends Store<DeskState> {
       this.set({ unread: `${t('Live updates unavailable: ')}${reason}` });
       return;
     }
-    const { schedules } = answer.value;
-    const isSame = JSON.stringify(schedules) === JSON.stringify(this.state.schedules);
-    this.set({ unread: '', ...(!isSame && { schedules }) });
+    this.set({ unread: '', schedules: kept(this.state.schedules, answer.value.schedules) });
   }
 
   refresh(): Promise<void> {

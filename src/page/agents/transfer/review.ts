@@ -1,3 +1,4 @@
+import { asSent } from '../../shared/as-sent.js';
 import type { Data, Input } from '../../shared/operations.js';
 
 /** What a bundle brings, and what the user takes over of it. Nothing is taken over by itself. */
@@ -13,7 +14,7 @@ export interface Review {
 }
 
 export const reviewOf = (bundle: Review['bundle']): Review => ({
-  bundle,
+  bundle: JSON.parse(asSent(JSON.stringify(bundle))), // all its texts can be a stranger's
   plugins: [],
   bash: false,
   coding: '',

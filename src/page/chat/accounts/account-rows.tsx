@@ -1,3 +1,4 @@
+import { isBusy } from '../../shared/chat-store.js';
 import { Button } from '../../shared/kit/button.js';
 import { Checkbox } from '../../shared/kit/checkbox.js';
 import { oneStop } from '../../shared/kit/one-stop.js';
@@ -5,7 +6,6 @@ import { t } from '../../shared/language/translate.js';
 import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useStore } from '../../shared/store.js';
 import { useAct } from '../../shared/use-act.js';
-import { isBusy } from '../conversation.js';
 import { useChats } from '../use-chats.js';
 import type { TaskAccount, TaskAccounts } from './task-accounts.js';
 

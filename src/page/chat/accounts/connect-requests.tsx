@@ -1,5 +1,6 @@
 import { Plug } from 'lucide-react';
 import { ask, type Bridge } from '../../shared/bridge.js';
+import { isBusy } from '../../shared/chat-store.js';
 import { Button } from '../../shared/kit/button.js';
 import { t } from '../../shared/language/translate.js';
 import { type Account, readAccounts } from '../../shared/read-accounts.js';
@@ -8,7 +9,6 @@ import { useStore } from '../../shared/store.js';
 import { useAct } from '../../shared/use-act.js';
 import { useReading } from '../../shared/use-reading.js';
 import { useRefreshOn } from '../../shared/use-refresh-on.js';
-import { isBusy } from '../conversation.js';
 import { useChats } from '../use-chats.js';
 
 const LOOK_MS = 5_000;

@@ -1,10 +1,10 @@
 import { ask, type Bridge, otherwise } from '../../shared/bridge.js';
+import { isBusy } from '../../shared/chat-store.js';
 import { t } from '../../shared/language/translate.js';
 import { pagesOf } from '../../shared/read-pages.js';
 import { useStore } from '../../shared/store.js';
 import { useReading } from '../../shared/use-reading.js';
 import { useRefreshOn } from '../../shared/use-refresh-on.js';
-import { isBusy } from '../conversation.js';
 import type { ChatStore } from '../store/chat-store.js';
 import { choosable, type TaskAccount } from './task-accounts.js';
 

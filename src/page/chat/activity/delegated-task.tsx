@@ -1,4 +1,5 @@
 import { Square } from 'lucide-react';
+import { agentName } from '../../shared/avatar/agent-texts.js';
 import { Button } from '../../shared/kit/button.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import { handoffStatus } from '../handoff/handoff-status.js';
@@ -25,7 +26,7 @@ export function DelegatedTask({ handoff, onStop, onOpen }: Props) {
   const isActive = status === 'running' || status === 'stopping';
   return (
     <section aria-label={t('Delegated task')} className="grid gap-1 border-t border-line pt-3">
-      <p className="font-medium">{destination.name}</p>
+      <p className="font-medium">{agentName(destination)}</p>
       <p role="status">{t(outcomes[status])}</p>
       {isActive && result?.progress && <p className="text-xs text-ink-3">{activityLabel(result.progress)}</p>}
       {error && (

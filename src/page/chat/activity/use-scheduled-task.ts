@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
 import { ask } from '../../shared/bridge.js';
+import { isBusy } from '../../shared/chat-store.js';
 import { Poller } from '../../shared/poller.js';
 import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { useActive } from '../../shared/use-active.js';
 import { rowOf, useFact } from '../../shared/workspace.js';
-import { isBusy, useChat, useConversation } from '../conversation.js';
+import { useChat, useConversation } from '../conversation.js';
 
 const EVERY_MS = 3_000;
 

@@ -6,11 +6,12 @@ import {
   MAX_CHAT_FILES,
   MAX_CHAT_IMAGES,
 } from '../../../contracts/executions/attachments.js';
+import { isBusy } from '../../shared/chat-store.js';
 import { Button } from '../../shared/kit/button.js';
 import { classes } from '../../shared/kit/classes.js';
 import { t } from '../../shared/language/translate.js';
 import { useStore } from '../../shared/store.js';
-import { isBusy, useChat, useConversation } from '../conversation.js';
+import { useChat, useConversation } from '../conversation.js';
 import { Staged } from './staged.js';
 import { Staging } from './staging.js';
 

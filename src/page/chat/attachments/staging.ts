@@ -72,6 +72,6 @@ export class Staging extends Store<{ isReading: boolean; error: string }> {
   }
 
   #isClosed(): boolean {
-    return this.state.isReading || this.#isOver || isBusy(this.chats, this.agentId);
+    return this.state.isReading || this.#isOver || isBusy(this.chats.get(this.agentId));
   }
 }

@@ -1,15 +1,15 @@
 import { ArrowUp, Square } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { AgentAvatar } from '../../shared/avatar/agent-avatar.js';
+import { isBusy } from '../../shared/chat-store.js';
 import { IconButton } from '../../shared/kit/icon-button.js';
 import { t } from '../../shared/language/translate.js';
-import { isBusy, isRunning, useChat, useConversation } from '../conversation.js';
+import { isRunning, useChat, useConversation } from '../conversation.js';
 import { PromptExamples } from '../guidance/prompt-examples.js';
 import type { ChatState } from '../store/chat-state.js';
+import { hasAttachments } from '../store/drafts.js';
 import { insertExample } from './edit-draft.js';
 import { LiveButtons } from './live-buttons.js';
-
-const hasAttachments = ({ draftImages, draftFiles }: ChatState): boolean => draftImages.length + draftFiles.length > 0;
 
 /** Words wait until a conversation that failed to load is there: the user has to see what they follow. */
 const hasWords = ({ draft, historyStatus }: ChatState): boolean => draft.trim() !== '' && historyStatus !== 'failed';

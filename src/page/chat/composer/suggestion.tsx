@@ -1,5 +1,6 @@
 import { ArrowUpRight, X } from 'lucide-react';
 import { AgentAvatar } from '../../shared/avatar/agent-avatar.js';
+import { agentName } from '../../shared/avatar/agent-texts.js';
 import { Button } from '../../shared/kit/button.js';
 import { IconButton } from '../../shared/kit/icon-button.js';
 import { t } from '../../shared/language/translate.js';
@@ -22,9 +23,9 @@ export function Suggestion() {
     >
       <AgentAvatar target={agent} size="xs" />
       <p className="min-w-0 flex-1">
-        {t('This request may suit')} <b className="font-semibold text-ink">{agent.name}</b>
+        {t('This request may suit')} <b className="font-semibold text-ink">{agentName(agent)}</b>
       </p>
-      <Button aria-label={t('Open {v0}', { v0: agent.name })} onClick={open}>
+      <Button aria-label={t('Open {v0}', { v0: agentName(agent) })} onClick={open}>
         {t('Open')}
         <ArrowUpRight aria-hidden className="size-4" strokeWidth={1.75} />
       </Button>

@@ -1,4 +1,6 @@
+import { agentName } from '../../shared/avatar/agent-texts.js';
 import { CopyTextButton } from '../../shared/copy-text-button.js';
+import { withoutContext } from '../../shared/creation-messages.js';
 import { t } from '../../shared/language/translate.js';
 import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { OutputCards, PreviewCards } from '../results.js';
@@ -19,7 +21,7 @@ export function TurnView({ agentId, turn: { request, replies, handoff }, onFollo
   const result = handoff?.result;
   return (
     <div className="relative grid min-h-0 grid-cols-1 gap-3 overflow-y-auto empty:hidden">
-      {request && <p className="wrap-anywhere whitespace-pre-wrap text-ink-3">{request.text}</p>}
+      {request && <p className="wrap-anywhere whitespace-pre-wrap text-ink-3">{withoutContext(request.text)}</p>}
       {replies.map(({ id, text, executionId, executionStatus, outputs, previews }) => {
         const own = { ...shared, executionStatus, onFollowup };
         return (
@@ -32,7 +34,7 @@ export function TurnView({ agentId, turn: { request, replies, handoff }, onFollo
       })}
       {handoff && (
         <div className="grid grid-cols-1 gap-2">
-          <b className="font-semibold">{handoff.destination.name}</b>
+          <b className="font-semibold">{agentName(handoff.destination)}</b>
           {result?.text && <Answer text={result.text} />}
           <OutputCards outputs={result?.outputs} {...shared} />
           <PreviewCards

@@ -1,5 +1,6 @@
 import { ArrowLeft } from 'lucide-react';
 import { AgentAvatar } from '../../shared/avatar/agent-avatar.js';
+import { agentName } from '../../shared/avatar/agent-texts.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { Button } from '../../shared/kit/button.js';
 import { t } from '../../shared/language/translate.js';
@@ -15,8 +16,8 @@ export function IncomingHandoff({ handoff }: { handoff: HandoffRecord }) {
     <section aria-label={t('Incoming handoff')} className="animate-arrive border-b border-line px-4 py-1.5">
       <div className="flex min-h-7 items-center gap-2">
         <AgentAvatar target={source} size="xs" />
-        <p className="truncate text-ink-2" title={source.name}>
-          {t('From')} <b className="font-semibold text-ink">{source.name}</b>
+        <p className="truncate text-ink-2" title={agentName(source)}>
+          {t('From')} <b className="font-semibold text-ink">{agentName(source)}</b>
         </p>
         <span title={statusLine(handoff, true)}>
           <Badge>

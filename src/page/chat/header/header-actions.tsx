@@ -1,9 +1,10 @@
 import { ArrowUpRight, Plus, Settings2, Sparkle } from 'lucide-react';
+import { isBusy } from '../../shared/chat-store.js';
 import { Button, type ButtonProps } from '../../shared/kit/button.js';
 import { t } from '../../shared/language/translate.js';
 import { useScreenNavigation } from '../../shared/screen-navigation.js';
 import { ExecutionPanel } from '../activity/execution-panel.js';
-import { isBusy, isRunning, useChat, useConversation } from '../conversation.js';
+import { isRunning, useChat, useConversation } from '../conversation.js';
 import { RecentChats } from './recent-chats.js';
 
 export function HeaderActions({ onError }: { onError: (error: string) => void }) {

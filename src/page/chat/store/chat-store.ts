@@ -1,5 +1,5 @@
 import { ChatFilesSchema, ChatImagesSchema } from '../../../contracts/executions/attachments.js';
-import type { ChatStore as WorkspaceChats } from '../../shared/chat-store.js';
+import type { SendOptions, ChatStore as WorkspaceChats } from '../../shared/chat-store.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 import type { Store } from '../../shared/store.js';
 import { keepDrafts } from '../keep-drafts.js';
@@ -12,7 +12,7 @@ import { type ContinueHandoff, Handoffs } from './handoffs.js';
 import { LeftDrafts } from './left-drafts.js';
 import { PromptUses } from './prompt-uses.js';
 import { Steering } from './steering.js';
-import { type SendOptions, Turns } from './turns.js';
+import { Turns } from './turns.js';
 
 /**
  * The chats of one workspace. Views read the state of a chat and call these members; everything that can go wrong
@@ -56,7 +56,7 @@ export class ChatStore implements WorkspaceChats {
 
   /** Replaces the draft. An empty one forgets the prompt example that it began with. */
   setDraft(agentId: string, text: string): void {
-    if (!text.trim()) this.#prompts.selected.delete(agentId);
+    if (!text.trim()) this.clearGuidanceSelection(agentId);
     this.syncComposerDraft(agentId, text);
   }
 
@@ -67,7 +67,7 @@ export class ChatStore implements WorkspaceChats {
 
   /** Puts a text into the draft, below what is there, and has the composer show it. */
   prefillSuggestion(agentId: string, text: string): void {
-    this.#prompts.selected.delete(agentId);
+    this.clearGuidanceSelection(agentId);
     const { draft, draftVersion } = this.get(agentId);
     const isFree = !draft.trim() || draft === text;
     this.#chats.set(agentId, { draft: isFree ? text : `${draft}\n\n${text}`, draftVersion: draftVersion + 1 });
@@ -119,7 +119,7 @@ export class ChatStore implements WorkspaceChats {
     this.#prompts.selected.set(agentId, promptId);
   }
 
-  /** The user has emptied the composer by hand: what comes next has nothing to do with the example. */
+  /** What comes next has nothing to do with the example. */
   clearGuidanceSelection(agentId: string): void {
     this.#prompts.selected.delete(agentId);
   }
@@ -192,14 +192,14 @@ export class ChatStore implements WorkspaceChats {
 
   /** Shows another saved conversation, with the draft that was left there. Rejects with the reason when it cannot. */
   selectConversation(target: ChatTarget, sessionId: string): Promise<void> {
-    this.#prompts.selected.delete(target.id);
+    this.clearGuidanceSelection(target.id);
     return this.#conversations.select(target, sessionId);
   }
 
   /** Begins an empty conversation. False when the agent is busy or the host refuses. */
   async newSession(target: ChatTarget, preserveDraft = false): Promise<boolean> {
     const isNew = await this.#conversations.renew(target, preserveDraft);
-    if (isNew && !preserveDraft) this.#prompts.selected.delete(target.id);
+    if (isNew && !preserveDraft) this.clearGuidanceSelection(target.id);
     return isNew;
   }
 

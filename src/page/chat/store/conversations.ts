@@ -126,8 +126,7 @@ export class Conversations {
 
   async #load(target: ChatTarget, signal: AbortSignal): Promise<boolean> {
     const { id } = target;
-    const isOpened = this.chats.get(id).messages.length === 0;
-    const wasBlank = !this.chats.get(id).messages.length;
+    const wasBlank = this.chats.get(id).messages.length === 0;
     try {
       const history = await this.transport.loadConversation(target, signal, (end) => {
         if (!wasBlank || signal.aborted || this.chats.workOf(id)) return;
@@ -145,7 +144,7 @@ export class Conversations {
       return false;
     }
     const last = this.chats.get(id).messages.at(-1);
-    if (last?.executionId && (isOpened || last.executionStatus === 'running')) this.takeUp(target, last.executionId);
+    if (last?.executionId && (wasBlank || last.executionStatus === 'running')) this.takeUp(target, last.executionId);
     return true;
   }
 

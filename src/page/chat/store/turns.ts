@@ -1,4 +1,5 @@
 import type { HandoffSchema } from '../../../contracts/executions/execution-outcome.js';
+import type { SendOptions } from '../../shared/chat-store.js';
 import type { ChatTarget } from '../../shared/chat-target.js';
 import type { ChatEvent } from '../transport/chat-event.js';
 import { ChatFailure, failureText } from '../transport/chat-failure.js';
@@ -14,17 +15,6 @@ import { requestOf } from './request.js';
 import type { Steering } from './steering.js';
 import { noThinking } from './thinking.js';
 import { type Ending, emptyReply, type Turn } from './turn.js';
-
-export interface SendOptions {
-  /** False leaves the attached images and files in the draft. */
-  readonly includeDraftImages?: boolean;
-  /** The text is not the composer's, whose draft and chosen prompt example stay as they are. */
-  readonly preserveDraft?: boolean;
-  /** Instead of the accounts that were chosen for the chat. */
-  readonly connectionIds?: readonly string[];
-  /** Called once the message is under way, and never when it is refused. */
-  readonly onStarted?: () => void;
-}
 
 /** Runs the turns of all agents, at most one of each at a time. */
 export class Turns {

@@ -1,5 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { SessionPageSchema } from '../../../contracts/agents/sessions.js';
+import { UNLOCK_FIRST } from '../../../contracts/desktop/page-bridge.js';
 import type { ExecutionOutcomeSchema } from '../../../contracts/executions/execution-outcome.js';
 import { FakeHost, refusal } from '../../shared/bridge.fixture.js';
 import { ask, type ChatTarget, create } from '../../shared/chat-target.js';
@@ -64,6 +65,22 @@ describe('a turn', () => {
     chat.host.send('onExecutionEvent', { type: 'completed', executionId });
     await over;
     expect(events.slice(1)).toEqual([{ type: 'handoff', handoff }, { type: 'completed' }]);
+  });
+
+  test('an answer that is completed while the application is locked has not failed', async () => {
+    const chat = open();
+    let isLocked = true;
+    chat.host.answers['execution.status'] = () =>
+      isLocked ? refusal('INVALID_REQUEST', 'execution.status', UNLOCK_FIRST) : outcome({ status: 'succeeded' });
+    const { events, over } = run(chat, ask);
+    await vi.advanceTimersByTimeAsync(0);
+    chat.host.send('onExecutionEvent', { type: 'completed', executionId });
+    await vi.advanceTimersByTimeAsync(3_600_000);
+    expect(events).toMatchObject([{ type: 'accepted' }]);
+    isLocked = false;
+    await vi.advanceTimersByTimeAsync(1_000);
+    await over;
+    expect(events.at(-1)).toEqual({ type: 'completed' });
   });
 
   test('a failed creation of an agent still tells what has been done', async () => {

@@ -15,7 +15,7 @@ export async function* followExecution(
   api: Bridge,
   agentId: string,
   begin: () => Promise<ExecutionOutcomeSchema>,
-  { signal, underWay = false }: { signal: AbortSignal; underWay?: boolean },
+  { signal, underWay }: { signal: AbortSignal; underWay: boolean },
 ): AsyncGenerator<ChatEvent> {
   const events = new EventQueue(api); // before the beginning: its first events may overtake the answer
   let cancel = () => {};

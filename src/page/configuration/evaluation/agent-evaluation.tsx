@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { ASSISTANT_ID } from '../../../contracts/agents/assistant.js';
 import type { CaseId } from '../../../contracts/improvement/evaluation.js';
 import type { providerStatus } from '../../../contracts/models/provider-status.js';
 import { useBrandName } from '../../shared/brand.js';
@@ -74,7 +75,7 @@ function Form({ test, status, isClosed }: { test: AgentTest; status: Props['stat
             disabled={isClosed}
             choices={agents.map(({ id, name }) => ({
               value: id,
-              label: `${id === 'dar-idovad' ? `Ask ${brand}` : name} (${id.slice(-8)})`,
+              label: `${id === ASSISTANT_ID ? `Ask ${brand}` : name} (${id.slice(-8)})`,
             }))}
           />
         </Field>

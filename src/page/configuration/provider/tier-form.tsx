@@ -18,7 +18,6 @@ import { SettingDraft } from '../../shared/settings/setting-draft.js';
 import { isSame, useDraft } from '../../shared/settings/use-draft.js';
 import { useAct } from '../../shared/use-act.js';
 import { useModelSearch } from '../setup/use-model-search.js';
-import { describeFailure } from './describe-failure.js';
 
 type Tier = providerStatus['tiers'][number];
 type Profile = Tier['profile'];
@@ -122,7 +121,10 @@ export function TierForm({ api, credentials, tier, onMakeDefault, onChanged }: P
 /** What a test has shown, or throws why it has failed. */
 function describeAnswer(answer?: Envelope<Data<'provider.check'>>): string {
   if (!answer) throw new Error(t('The request could not finish. Check the connection and try again.'));
-  if (!answer.ok) throw new Error(describeFailure(answer.error));
+  if (!answer.ok) {
+    const { message, invalidParameters: fields } = answer.error;
+    throw new Error(fields.length ? `${message} Check ${fields.join(' and ')}.` : message);
+  }
   const { latencyMs, model } = answer.data;
   const seconds = (latencyMs / 1_000).toFixed(1);
   return t('The provider answered in {seconds}s using {model}.', { seconds, model });

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { asSent } from '../../shared/as-sent.js';
 import { ask } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
 import { Fact, Facts } from '../../shared/kit/facts.js';
@@ -6,7 +7,6 @@ import { Notice } from '../../shared/kit/notice.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import { localTime } from '../../shared/local-time.js';
 import type { Data } from '../../shared/operations.js';
-import { asSent } from '../shared/as-sent.js';
 import type { Account } from './use-account.js';
 
 const lost = phrase('Mail operation failed.');

@@ -2,7 +2,7 @@ import { VOPRA_CONNECTION_ID } from '../../../contracts/connections/account.js';
 import { ask, type Bridge, HostRefusal } from '../../shared/bridge.js';
 import { Poller } from '../../shared/poller.js';
 import type { ScreenNavigation } from '../../shared/screen-navigation.js';
-import { Store } from '../../shared/store.js';
+import { kept, Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
 import type { CreationView } from '../journey/creation-requests.js';
 import { type Integration, readSavedAccounts, type SavedAccounts } from './saved-accounts.js';
@@ -55,8 +55,7 @@ export class ConnectionsView extends Store<State> {
       const unread = 'Connections could not be refreshed.';
       this.set({ unread: busy === 'refreshing' ? unread : `${unread} Try again.` });
     } else {
-      const isSame = JSON.stringify(saved) === JSON.stringify(answer.value);
-      this.set({ unread: '', saved: isSame ? saved : answer.value });
+      this.set({ unread: '', saved: kept(saved, answer.value) });
     }
   }
 

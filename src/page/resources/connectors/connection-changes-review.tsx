@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { asSent } from '../../shared/as-sent.js';
 import { ask, type Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
 import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
@@ -10,7 +11,6 @@ import { pagesOf } from '../../shared/read-pages.js';
 import { useStore } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
 import { useReading } from '../../shared/use-reading.js';
-import { asSent } from '../shared/as-sent.js';
 import { type LastingStores, useLastingStore } from '../shared/use-lasting-store.js';
 
 interface Props {

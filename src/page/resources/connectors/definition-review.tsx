@@ -1,10 +1,8 @@
 import type { ConnectorDefinitionSchema } from '../../../contracts/connections/drafts.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
-import { Fact, Facts } from '../../shared/kit/facts.js';
-import { TextView } from '../../shared/kit/text-view.js';
 import { t } from '../../shared/language/translate.js';
 import type { ConnectorPresentation } from '../guide/connector-presentation.js';
-import { asSent } from '../shared/as-sent.js';
+import { DefinitionFacts, WholeDefinition } from './definition-parts.js';
 
 interface Props {
   definition: ConnectorDefinitionSchema;
@@ -16,13 +14,7 @@ export const DefinitionReview = ({ definition, presentation: { settings, instruc
   <div className="grid gap-2">
     <Disclosure title={t('Connection settings')}>
       <div className="grid gap-3 pt-1">
-        <Facts>
-          {settings.map(({ label, value }) => (
-            <Fact key={label} name={label}>
-              {asSent(value)}
-            </Fact>
-          ))}
-        </Facts>
+        <DefinitionFacts settings={settings} />
         <p className="text-pretty wrap-anywhere">{instructions}</p>
         <p className="text-xs text-pretty text-ink-3">
           {t(
@@ -31,8 +23,6 @@ export const DefinitionReview = ({ definition, presentation: { settings, instruc
         </p>
       </div>
     </Disclosure>
-    <Disclosure title={t('Advanced definition')}>
-      <TextView label={t('Advanced definition')}>{asSent(JSON.stringify(definition, null, 2))}</TextView>
-    </Disclosure>
+    <WholeDefinition definition={definition} />
   </div>
 );

@@ -2,7 +2,7 @@ import { ask, type Bridge, otherwise } from '../../shared/bridge.js';
 import { t } from '../../shared/language/translate.js';
 import type { Input } from '../../shared/operations.js';
 import { Poller } from '../../shared/poller.js';
-import { Store } from '../../shared/store.js';
+import { kept, Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
 import type { Guide } from './guide-state.js';
 import { guideOf, type Run, readGuide, readTrials } from './read-guides.js';
@@ -41,10 +41,7 @@ export class OpenGuide extends Store<State> {
 
   #take(answer: PromiseSettledResult<Guide>): void {
     if (answer.status === 'rejected') this.set({ unread: (answer.reason as Error).message });
-    else {
-      const isSame = JSON.stringify(answer.value) === JSON.stringify(this.state.guide);
-      this.set({ unread: '', ...(!isSame && { guide: answer.value }) });
-    }
+    else this.set({ unread: '', guide: kept(this.state.guide, answer.value) });
   }
 
   /** Anything that the user does here, one thing at a time. What it gives is told to the user. */

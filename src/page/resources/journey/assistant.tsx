@@ -1,5 +1,5 @@
 import { type ReactNode, use, useEffect } from 'react';
-import { type ChatView, isWorking } from '../../shared/chat-store.js';
+import { type ChatView, isBusy } from '../../shared/chat-store.js';
 import { creationMessages, isAsked, writtenText } from '../../shared/creation-messages.js';
 import { Button } from '../../shared/kit/button.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
@@ -53,7 +53,7 @@ function AssistantThread({
   const latest = messages.at(-1);
   const asked = chat.messages.findLast(({ role }) => role === 'user');
   const isOwn = isAsked(chat.messages, creation.id);
-  const isRunning = isWorking(chat);
+  const isRunning = isBusy(chat);
   const isUndecided = creation.connectorId === null;
   // The last attempt came to nothing, and the way on stands in the summary.
   const isUnanswered = !isRunning && (latest?.role === 'user' || (isOwn && chat.status !== 'idle'));

@@ -1,7 +1,7 @@
 import { ArrowLeft } from 'lucide-react';
 import { use, useEffect, useLayoutEffect, useState } from 'react';
 import type { Bridge } from '../../shared/bridge.js';
-import { isWorking } from '../../shared/chat-store.js';
+import { isBusy } from '../../shared/chat-store.js';
 import { Button } from '../../shared/kit/button.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { useUiLocale } from '../../shared/language/locale.js';
@@ -43,7 +43,7 @@ function OpenedJourney({ api, id, back, initialError }: Props) {
   const facts = useStore(journey, (state) => state.facts);
   const isActing = useStore(journey, ({ busy }) => busy !== undefined);
   const isSending = useStore(journey, ({ sending }) => sending);
-  const isAssisted = useAssistantChat(isWorking) || isSending;
+  const isAssisted = useAssistantChat(isBusy) || isSending;
   if (!facts) return <Opening journey={journey} back={back} />;
   const busy = isActing || isAssisted;
   return (

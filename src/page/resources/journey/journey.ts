@@ -1,7 +1,7 @@
 import type { Bridge } from '../../shared/bridge.js';
 import { Poller } from '../../shared/poller.js';
 import type { ConnectionAssistant } from '../../shared/screen-navigation.js';
-import { Store } from '../../shared/store.js';
+import { kept, Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
 import { type JourneyFacts, readJourney } from './journey-facts.js';
 import { sendCreationMessage } from './send-creation-message.js';
@@ -41,9 +41,7 @@ export class Journey extends Store<State> {
       this.set({ unread: (answer.reason as Error).message || 'Could not refresh setup.' });
       return;
     }
-    const { facts } = this.state;
-    const isSame = JSON.stringify(facts) === JSON.stringify(answer.value);
-    this.set({ unread: '', facts: isSame ? facts : answer.value });
+    this.set({ unread: '', facts: kept(this.state.facts, answer.value) });
   }
 
   /** One action at a time. How things stand is read again before the next one, also after a failure. */

@@ -6,8 +6,7 @@ import { Section } from '../../shared/kit/section.js';
 import { t } from '../../shared/language/translate.js';
 import { useAssistantChat } from './assistant-chat.js';
 import { useJourney } from './journey-context.js';
-
-const REQUEST = 'Please add the missing operations';
+import { ADD_MISSING, requestForMissing } from './trial-runs.js';
 
 /** What the user wants and the connection cannot do, or not yet. */
 export function MissingOperations({ children }: { children: ReactNode }) {
@@ -52,17 +51,12 @@ export function AskForMissing() {
   const { journey, step, busy, isAssisted } = useJourney();
   const names = useMissingNames();
   const wasTried = useWasTried();
-  const request = [
-    `${REQUEST} for this connection:`,
-    ...names.map((name) => `- ${name}`),
-    'Preserve all requirements. Update the saved mappings and integration for review. Summarize what was added, what remains, and which operations cannot be supported with the current transport and why. Ask only for specific missing information. If no progress is possible, explain the blocker and a concrete next action instead of repeating the same attempt.',
-  ].join('\n');
   return (
     <Button
       look={wasTried || step > 1 ? 'line' : 'solid'}
       size="md"
       busy={busy}
-      onClick={() => journey.send(request).catch(() => {})}
+      onClick={() => journey.send(requestForMissing(names)).catch(() => {})}
       className="justify-self-start"
     >
       {isAssisted ? t('Assistant working…') : t('Ask assistant to add missing operations')}
@@ -75,7 +69,7 @@ export function useWasTried(): boolean {
   const { id } = useJourney().facts.view.creation;
   return useAssistantChat(({ messages }) => {
     const asked = messages.findLast(({ role }) => role === 'user');
-    return asked?.text.startsWith(`${creationMarker(id)}\n${REQUEST}`) ?? false;
+    return asked?.text.startsWith(`${creationMarker(id)}\n${ADD_MISSING}`) ?? false;
   });
 }
 

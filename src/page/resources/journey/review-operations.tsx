@@ -1,11 +1,8 @@
 import type { ConnectorDraftSchema } from '../../../contracts/connections/drafts.js';
-import { Disclosure } from '../../shared/kit/disclosure.js';
-import { Fact, Facts } from '../../shared/kit/facts.js';
 import { Section } from '../../shared/kit/section.js';
-import { TextView } from '../../shared/kit/text-view.js';
 import { t } from '../../shared/language/translate.js';
+import { DefinitionFacts, WholeDefinition } from '../connectors/definition-parts.js';
 import { connectorPresentation } from '../guide/connector-presentation.js';
-import { asSent } from '../shared/as-sent.js';
 import { Deed } from './deed.js';
 import { useJourney } from './journey-context.js';
 import { acceptDefinition } from './journey-deeds.js';
@@ -25,13 +22,7 @@ export function ReviewOperations({ draft }: { draft: ConnectorDraftSchema }) {
   return (
     <Section title={t('Review proposed operations')}>
       <p className="text-md text-pretty wrap-anywhere">{description}</p>
-      <Facts>
-        {settings.map(({ label, value }) => (
-          <Fact key={label} name={label}>
-            {asSent(value)}
-          </Fact>
-        ))}
-      </Facts>
+      <DefinitionFacts settings={settings} />
       {instructions && <p className="text-pretty wrap-anywhere text-ink-2">{instructions}</p>}
       {isPartial && (
         <p className="text-pretty text-ink-2">
@@ -40,9 +31,7 @@ export function ReviewOperations({ draft }: { draft: ConnectorDraftSchema }) {
           )}
         </p>
       )}
-      <Disclosure title={t('Advanced definition')}>
-        <TextView label={t('Advanced definition')}>{asSent(JSON.stringify(draft.definition, null, 2))}</TextView>
-      </Disclosure>
+      <WholeDefinition definition={draft.definition} />
       <div className="flex flex-wrap gap-2">
         <Deed look={isPartial && !wasTried ? 'line' : 'solid'} work={() => acceptDefinition(journey.api, facts)}>
           {accept}

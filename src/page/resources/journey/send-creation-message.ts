@@ -34,7 +34,7 @@ export async function sendCreationMessage(
 }
 
 function refuseBusy(store: ChatStore, agentId: string): void {
-  if (isBusy(store, agentId)) throw new Error(texts.busy);
+  if (isBusy(store.get(agentId))) throw new Error(texts.busy);
 }
 
 const texts = {

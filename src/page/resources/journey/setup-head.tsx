@@ -1,5 +1,5 @@
 import { ArrowLeft, CircleCheck, CirclePause, CircleX, type LucideIcon, Save } from 'lucide-react';
-import { isWorking } from '../../shared/chat-store.js';
+import { isBusy } from '../../shared/chat-store.js';
 import { isAsked } from '../../shared/creation-messages.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { Button } from '../../shared/kit/button.js';
@@ -52,7 +52,7 @@ const steps = [
 export function Progress() {
   const { facts, missing, step } = useJourney();
   const { id } = facts.view.creation;
-  const isRunning = useAssistantChat((chat) => isWorking(chat) && isAsked(chat.messages, id));
+  const isRunning = useAssistantChat((chat) => isBusy(chat) && isAsked(chat.messages, id));
   const done = finishedSteps(facts, step, missing);
   return (
     <Steps label={t('Connection setup steps')}>

@@ -60,3 +60,12 @@ export const trialMessage = (task: string, target: string): string =>
 
 export const partialTrial = (supported: readonly { description: string }[]): string =>
   `\nThis is a partial trial only. Test only these supported requirements: ${supported.map(({ description }) => description).join('; ')}. Do not claim the full request is complete or attempt the remaining unsupported operations.`;
+
+export const ADD_MISSING = 'Please add the missing operations';
+
+export const requestForMissing = (names: readonly string[]): string =>
+  [
+    `${ADD_MISSING} for this connection:`,
+    ...names.map((name) => `- ${name}`),
+    'Preserve all requirements. Update the saved mappings and integration for review. Summarize what was added, what remains, and which operations cannot be supported with the current transport and why. Ask only for specific missing information. If no progress is possible, explain the blocker and a concrete next action instead of repeating the same attempt.',
+  ].join('\n');

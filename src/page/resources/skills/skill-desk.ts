@@ -4,7 +4,7 @@ import { phrase, t } from '../../shared/language/translate.js';
 import type { Data } from '../../shared/operations.js';
 import { Poller } from '../../shared/poller.js';
 import { loadGlobalResourceCatalog } from '../../shared/resource-catalog.js';
-import { Store } from '../../shared/store.js';
+import { kept, Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
 import { type Credential, type LibrarySkill, latestOf, nameOf } from './library-skill.js';
 import { readContent, type SkillContent } from './read-content.js';
@@ -38,10 +38,6 @@ interface DeskState extends Acting<Doing> {
 /** What takes long enough for the user to go on to other things. The list and the form take no orders meanwhile. */
 export const isAtWork = ({ busy }: Pick<DeskState, 'busy'>): boolean =>
   busy === 'creating' || busy === 'preview' || busy === 'testing';
-
-/** An unchanged answer draws nothing. */
-const kept = <Rows>(last: Rows | undefined, next: Rows): Rows =>
-  last !== undefined && JSON.stringify(last) === JSON.stringify(next) ? last : next;
 
 const lost = phrase('Cannot connect to the desktop application. Please reopen the application.');
 

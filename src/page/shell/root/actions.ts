@@ -77,7 +77,7 @@ export class Actions {
   async startTrial(agentId: string, task: string, connectionIds?: readonly string[]): Promise<void> {
     const { chats } = this.store.state;
     const agent = await this.#find(agentId);
-    if (agent.status === 'Running' || isBusy(chats, agentId)) throw new Error(texts.busy);
+    if (agent.status === 'Running' || isBusy(chats.get(agentId))) throw new Error(texts.busy);
     const status = await request(this.api, 'provider.status', {});
     this.#stay(chats);
     this.provider.replace(status);

@@ -2,7 +2,7 @@ import { defaultBrand } from '../../../contracts/application.js';
 import { type AgentDirectoryRow, readAgent, readAgentDirectory } from '../../shared/agent-directory.js';
 import { type Bridge, HostRefusal } from '../../shared/bridge.js';
 import { ask } from '../../shared/chat-target.js';
-import type { Store } from '../../shared/store.js';
+import { kept, type Store } from '../../shared/store.js';
 import { rowOf } from '../../shared/workspace.js';
 import type { RootState } from './state.js';
 
@@ -115,8 +115,7 @@ export class DirectoryReader {
     const known = new Map(old.map((row) => [row.id, row]));
     const agents = rows.map((fresh) => {
       const row = fresh.id === ask.id ? { ...fresh, name: `Ask ${settings?.brandName ?? defaultBrand}` } : fresh;
-      const last = known.get(row.id);
-      return last && JSON.stringify(last) === JSON.stringify(row) ? last : row;
+      return kept(known.get(row.id), row);
     });
     const same = agents.length === old.length && agents.every((row, index) => row === old[index]);
     if (!same) this.store.set({ agents });

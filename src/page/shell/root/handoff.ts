@@ -16,7 +16,7 @@ export function continueHandoffs(store: Store<RootState>, directory: DirectoryRe
     if (!specialist) {
       throw new Error('The specialist is unavailable. Your original request remains in the original conversation.');
     }
-    if (isBusy(chats, specialist.id)) {
+    if (isBusy(chats.get(specialist.id))) {
       throw new Error(
         'The specialist is busy. Your original request remains in the original conversation; wait before continuing.',
       );

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import type { AgentRecordSchema } from '../../../../contracts/agents/agent.js';
-import { DEFAULT_AGENT_TOOLS, HISTORY_RESOURCE_TOOLS } from '../../../../contracts/agents/resource-selection.js';
+import {
+  DEFAULT_AGENT_TOOLS,
+  HISTORY_RESOURCE_TOOLS,
+  mainFileOf,
+} from '../../../../contracts/agents/resource-selection.js';
 import { fakeAgent } from '../../../shared/bridge.fixture.js';
 import { type AgentResources, edits, resourcesChange, savedResources } from './agent-resources.js';
 
@@ -67,6 +71,12 @@ test.each<[string, AgentRecordSchema, Edit[], object | undefined]>([
         ],
       },
     },
+  ],
+  [
+    'a skill of the library that an import has left off is on when it is chosen',
+    { ...agent, resourceSelection: { ...selection, disabledSkills: ['skills/a/SKILL.md', mainFileOf(skill)] } },
+    [edits.librarySkill(skill, latest, true)],
+    { resourceSelection: { skills: [{ id: skill, version: latest }], disabledSkills: ['skills/a/SKILL.md'] } },
   ],
   [
     'an account comes with all that it can do, and brings its connector',

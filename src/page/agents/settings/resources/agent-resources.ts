@@ -2,6 +2,7 @@ import type { AgentRecordSchema } from '../../../../contracts/agents/agent.js';
 import { isCodemodeEnabled } from '../../../../contracts/agents/agent-configuration.js';
 import {
   emptyResourceSelection,
+  mainFileOf,
   type ResourceSelectionSchema,
   toolsWithSkill,
 } from '../../../../contracts/agents/resource-selection.js';
@@ -59,9 +60,11 @@ export const edits = {
   /** A skill in the agent's own folder, which it has unless that is switched off. */
   ownSkill: (path: string, isWanted: boolean) =>
     select(({ disabledSkills = [] }) => ({ disabledSkills: withItem(disabledSkills, path, !isWanted) })),
+  /** An import can have brought it switched off. */
   librarySkill: (id: string, version: string, isWanted: boolean) =>
-    select(({ skills }) => ({
+    select(({ skills, disabledSkills }) => ({
       skills: [...skills.filter((skill) => skill.id !== id), ...(isWanted ? [{ id, version }] : [])],
+      ...(disabledSkills && { disabledSkills: withItem(disabledSkills, mainFileOf(id), false) }),
     })),
   skillVersion: (id: string, version: string) =>
     select(({ skills }) => ({ skills: skills.map((skill) => (skill.id === id ? { id, version } : skill)) })),

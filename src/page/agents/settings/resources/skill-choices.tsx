@@ -1,4 +1,4 @@
-import { BUNDLED_SKILL_IDS } from '../../../../contracts/agents/resource-selection.js';
+import { BUNDLED_SKILL_IDS, usedSkills } from '../../../../contracts/agents/resource-selection.js';
 import { Checkbox } from '../../../shared/kit/checkbox.js';
 import { Notice } from '../../../shared/kit/notice.js';
 import { t } from '../../../shared/language/translate.js';
@@ -56,7 +56,7 @@ export function SkillChoices({ choices, skillPaths }: Props) {
         <LibrarySkill
           key={skill.id}
           skill={skill}
-          chosen={resources.selection.skills.find(({ id }) => id === skill.id)?.version}
+          chosen={usedSkills(resources.selection).find(({ id }) => id === skill.id)?.version}
           hasShell={hasShell}
           edit={edit}
         />

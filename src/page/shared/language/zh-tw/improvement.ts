@@ -125,6 +125,10 @@ export const improvement = {
   'Agent name': '代理程式名稱',
   'Skill: {v0}': '技能：{v0}',
   'Script: {v0}': '指令碼：{v0}',
+  'The Agent as it was before it changed itself. Apply this to go back, the newest of them first.':
+    '代理程式變更自己之前的樣子。套用即可回到該版本，請從最新的一項開始。',
+  'The Agent as it was before “{v0}” changed it. Apply this to go back, the newest of them first.':
+    '「{v0}」變更此代理程式之前的樣子。套用即可回到該版本，請從最新的一項開始。',
   'Updated {v0} based on evolution analysis.': '已根據演進分析更新{v0}。',
   'Reviewed Agent instructions and execution history; no changes needed.':
     '已檢視代理程式的指示與執行記錄；不需要變更。',

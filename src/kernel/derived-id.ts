@@ -1,4 +1,4 @@
-import { sha256 } from '../../kernel/json.js';
+import { sha256 } from './json.js';
 
 /** The same UUID for the same text, so that repeated work finds what it has made before. */
 export function derivedId(text: string): string {
