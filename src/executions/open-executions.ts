@@ -75,7 +75,11 @@ export async function openExecutions(
     isAtWork: null,
   });
   const ownRuntime = new AgentRuntime({
-    ...{ records, outputs, previews: results, publish, authorities },
+    records,
+    outputs,
+    previews: results,
+    publish,
+    authorities,
     fork: spare.take,
     expectFork: () => spare.expect(),
     workspaceDirectory: () => store.workspace(),

@@ -62,7 +62,9 @@ async function npm(args: readonly string[], cwd: string, signal?: AbortSignal): 
 
 async function run(program: string, args: readonly string[], cwd: string, signal?: AbortSignal): Promise<void> {
   await runProgram(program, {
-    ...{ args, cwd, signal },
+    args,
+    cwd,
+    signal,
     env: environment(),
     timeoutMs: TIMEOUT_MS,
     maxBytes: MAX_OUTPUT_BYTES,

@@ -25,7 +25,9 @@ export async function openApplication(
 ): Promise<Operations> {
   const ground = { directory, roster: new Roster(parts) };
   const given: Omit<Given, 'openCopy'> = {
-    ...{ version, store, outside },
+    version,
+    store,
+    outside,
     providers: await openProviders(ground, shell.system),
     face: shell,
     secrets: shell.system.secrets,

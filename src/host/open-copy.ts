@@ -62,7 +62,12 @@ export async function openCopy(
       { directory, roster: new Roster(parts) },
       {
         ...given,
-        ...{ store, policy, without, face: noFace, secrets: noSecrets, outside: {} },
+        store,
+        policy,
+        without,
+        face: noFace,
+        secrets: noSecrets,
+        outside: {},
         openCopy: () => Promise.reject(new Error('A copy of the application opens no further one.')),
         providers: { ...given.providers, kivo: quiet({ enabled: false, choose: async () => null }) },
         workers: { ...given.workers, timeoutMs, authPath, modelsStorePath: join(agentDir, 'models-store.json') },

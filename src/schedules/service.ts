@@ -115,7 +115,15 @@ export class Schedules implements AgentSchedules {
     const summaryOf = (schedule: ScheduleSchema, workspace: string): ScheduleSummarySchema => {
       const { id, agentId, name, state, nextRunAt, intervalMinutes, recurrence, timeZone, revision } = schedule;
       return {
-        ...{ id, agentId, name, state, nextRunAt, intervalMinutes, recurrence, timeZone, revision },
+        id,
+        agentId,
+        name,
+        state,
+        nextRunAt,
+        intervalMinutes,
+        recurrence,
+        timeZone,
+        revision,
         promptPreview: cutText(schedule.prompt, { units: 80 }),
         running: active.has(keyOf(workspace, id)),
       };

@@ -72,7 +72,11 @@ function sourceRow(source: DocumentationSourceSchema): SourceRow {
   const { id, target, title, origin, format, versions, pending } = source;
   const current = currentOf(source);
   return {
-    ...{ id, target, title, origin, format },
+    id,
+    target,
+    title,
+    origin,
+    format,
     revision: current?.revision ?? 0,
     hash: current?.hash ?? null,
     length: current?.text.length ?? 0,

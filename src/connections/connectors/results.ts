@@ -139,7 +139,11 @@ export class ConnectionResults implements ReadResults {
     if (!page.complete && !places.isOpen && this.#openOf(owner) >= MAX_OPEN) refuseMore();
     const nextCursor = places.next(page.nextOffset);
     const data: ConnectionReadResultSchema = {
-      ...{ connectionId, action, source, fetchedAt, format },
+      connectionId,
+      action,
+      source,
+      fetchedAt,
+      format,
       content: page.content,
       nextCursor,
       nextPageToken,

@@ -115,7 +115,11 @@ export const permitsAll = (
     capabilities.every((capabilityId) =>
       permitsConnectionData({
         ...(consent !== undefined && { consent }),
-        ...{ destination, bindings, connectionId, capabilityId, authorizationGeneration },
+        destination,
+        bindings,
+        connectionId,
+        capabilityId,
+        authorizationGeneration,
       }),
     ),
   );

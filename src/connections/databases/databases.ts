@@ -135,7 +135,12 @@ export class Databases implements Transport {
     this.#statements.usable(id, { revision });
     if (signal?.aborted) throw new ConnectionReadError('cancelled');
     const page = {
-      ...{ connectionId: id, queryId, columns, rows, returnedRowCount: rows.length, truncated },
+      connectionId: id,
+      queryId,
+      columns,
+      rows,
+      returnedRowCount: rows.length,
+      truncated,
       elapsedMs: endedAt - startedAt,
       fetchedAt: new Date(startedAt).toISOString(),
       expiresAt: new Date(endedAt + RESULT_LIFE_MS).toISOString(),

@@ -94,7 +94,10 @@ export class RunningStatements {
     const { config } = check();
     const isFile = config.engine === 'sqlite';
     const statement = {
-      ...{ parameters: [], maxRows: 1_000, timeoutMs: 30_000, ...question },
+      parameters: [],
+      maxRows: 1_000,
+      timeoutMs: 30_000,
+      ...question,
       config: isFile ? { ...config, path: databaseFile(config.path) } : config,
       password: isFile ? null : await this.ground.secrets.get(id),
     };

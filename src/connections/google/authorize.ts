@@ -73,7 +73,12 @@ export async function authorize(
   if (refreshToken === undefined) throw new SignInEnd('failed', 'refresh-token-missing');
   const { accessToken, expiresAt } = tokens;
   return {
-    ...{ clientId: client.id, accessToken, refreshToken, expiresAt, scopes: granted, subject },
+    clientId: client.id,
+    accessToken,
+    refreshToken,
+    expiresAt,
+    scopes: granted,
+    subject,
     ...(accountEmail !== undefined && { accountEmail }),
   };
 }

@@ -16,29 +16,35 @@ const CalendarsSchema = z.object({
   items: z
     .array(
       z.object({
-        ...{
-          id: z.string(),
-          summary: text,
-          summaryOverride: text,
-          description: text,
-          timeZone: text,
-          accessRole: text,
-        },
+        id: z.string(),
+        summary: text,
+        summaryOverride: text,
+        description: text,
+        timeZone: text,
+        accessRole: text,
         primary: z.boolean().optional(),
       }),
     )
     .default([]),
 });
 const EventsSchema = z.object({
-  ...{ nextPageToken: text, timeZone: text },
+  nextPageToken: text,
+  timeZone: text,
   items: z
     .array(
       z.object({
-        ...{ id: z.string(), status: text, summary: text, description: text, location: text },
-        ...{ start: TimeSchema, end: TimeSchema },
+        id: z.string(),
+        status: text,
+        summary: text,
+        description: text,
+        location: text,
+        start: TimeSchema,
+        end: TimeSchema,
         organizer: PersonSchema.optional(),
         attendees: z.array(PersonSchema.extend({ responseStatus: text, optional: z.boolean().optional() })).optional(),
-        ...{ hangoutLink: text, htmlLink: text, recurringEventId: text },
+        hangoutLink: text,
+        htmlLink: text,
+        recurringEventId: text,
       }),
     )
     .default([]),
@@ -60,7 +66,13 @@ export async function listEvents(requests: GoogleRequests, request: Read<'calend
     throw new Refusal('INVALID_REQUEST', 'timeMax must be later than timeMin.', ['timeMax']);
   }
   const url = calendarAddress(['calendars', calendarId, 'events'], {
-    ...{ timeMin, timeMax, q: query, singleEvents: true, orderBy: 'startTime', maxResults: limit, pageToken },
+    timeMin,
+    timeMax,
+    q: query,
+    singleEvents: true,
+    orderBy: 'startTime',
+    maxResults: limit,
+    pageToken,
   });
   const { items: events, timeZone, nextPageToken } = await requests.json(EventsSchema, url);
   return foundJson(url, { timeZone, events }, { nextPageToken });

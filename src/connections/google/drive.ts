@@ -14,7 +14,12 @@ const MAX_BYTES = 8 * 2 ** 20;
 const text = z.string().optional();
 const fields = 'id,name,mimeType,modifiedTime,size,webViewLink,owners(displayName,emailAddress)';
 const FileSchema = z.object({
-  ...{ id: z.string(), name: text, mimeType: z.string(), modifiedTime: text, size: text, webViewLink: text },
+  id: z.string(),
+  name: text,
+  mimeType: z.string(),
+  modifiedTime: text,
+  size: text,
+  webViewLink: text,
   owners: z.array(z.object({ displayName: text, emailAddress: text })).optional(),
 });
 const FilesSchema = z.object({
@@ -35,7 +40,11 @@ export async function searchFiles(
   { query, limit, pageToken }: Read<'drive.search'>,
 ): Promise<Found> {
   const url = driveAddress([], {
-    ...{ q: query || undefined, pageSize: limit, pageToken, ...everywhere, includeItemsFromAllDrives: true },
+    q: query || undefined,
+    pageSize: limit,
+    pageToken,
+    ...everywhere,
+    includeItemsFromAllDrives: true,
     fields: `nextPageToken,incompleteSearch,files(${fields})`,
   });
   const { files, nextPageToken, incompleteSearch: partial = false } = await requests.json(FilesSchema, url);

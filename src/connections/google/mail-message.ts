@@ -28,7 +28,10 @@ const PartSchema = z.object({
 type Part = z.output<typeof PartSchema>;
 
 export const MessageSchema = z.object({
-  ...{ id: z.string(), threadId: text, snippet: text, internalDate: text },
+  id: z.string(),
+  threadId: text,
+  snippet: text,
+  internalDate: text,
   labelIds: z.array(z.string()).optional(),
   sizeEstimate: z.number().default(0),
   payload: PartSchema.optional(),
@@ -39,9 +42,14 @@ export type Message = z.output<typeof MessageSchema>;
 export function summaryOfMessage({ id, threadId, labelIds, snippet, internalDate, payload }: Message) {
   const header = (wanted: string) => payload?.headers.find(({ name }) => name.toLowerCase() === wanted)?.value;
   return {
-    ...{ id, threadId, labels: labelIds },
+    id,
+    threadId,
+    labels: labelIds,
     date: internalDate === undefined ? header('date') : new Date(Number(internalDate)).toISOString(),
-    ...{ from: header('from'), to: header('to'), cc: header('cc'), subject: header('subject') },
+    from: header('from'),
+    to: header('to'),
+    cc: header('cc'),
+    subject: header('subject'),
     snippet,
   };
 }

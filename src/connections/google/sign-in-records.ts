@@ -42,8 +42,12 @@ export class SignInRecords {
   async begin(connectionId: string): Promise<Login> {
     const now = new Date().toISOString();
     const login: Login = {
-      ...{ id: randomUUID(), connectionId, state: 'starting', code: 'none' },
-      ...{ startedAt: now, updatedAt: now },
+      id: randomUUID(),
+      connectionId,
+      state: 'starting',
+      code: 'none',
+      startedAt: now,
+      updatedAt: now,
     };
     await this.#change((logins) => {
       const tooMany = logins.length - MAX_LOGINS + 1;

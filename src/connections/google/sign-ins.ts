@@ -143,7 +143,10 @@ export class GoogleSignInStore implements GoogleSignIns {
     const { connectionId } = login;
     try {
       const credential = await authorize(this.ground, {
-        ...{ connectionId, client, scopes, signal },
+        connectionId,
+        client,
+        scopes,
+        signal,
         onOpened: async () => {
           await records.move(login, 'waiting-user');
           onOpened();

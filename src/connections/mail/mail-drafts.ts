@@ -25,9 +25,17 @@ export class MailDrafts {
     if (this.#drafts.size >= MAX_DRAFTS) throw new MailError('Too many mail drafts. Wait for drafts to expire.');
     if (!config.smtp) throw new MailError('SMTP is not configured.');
     const draft: MailDraftSchema = {
-      ...{ draftId: randomUUID(), connectionId: id, revision, from: config.email, to, subject, text },
+      draftId: randomUUID(),
+      connectionId: id,
+      revision,
+      from: config.email,
+      to,
+      subject,
+      text,
       expiresAt: new Date(this.now() + LIFE_MS).toISOString(),
-      ...{ state: 'prepared', accepted: [], rejected: [] },
+      state: 'prepared',
+      accepted: [],
+      rejected: [],
     };
     // Its answer must still fit when the server has taken it for everybody.
     if (jsonBytes({ ...draft, accepted: to }) > MAX_BYTES) {

@@ -72,8 +72,11 @@ export class StandardMail implements Transport {
       if (signal?.aborted) throw new MailError('Mail request cancelled.');
       this.#accounts.usable(id, { revision });
       return {
-        ...{ id, revision: await this.#record(account, smtpVerified ? ['mail.read', 'mail.send'] : ['mail.read']) },
-        ...{ imapVerified: true, smtpVerified, mailSent: false },
+        id,
+        revision: await this.#record(account, smtpVerified ? ['mail.read', 'mail.send'] : ['mail.read']),
+        imapVerified: true,
+        smtpVerified,
+        mailSent: false,
         smtpError: smtpError && `${smtpError} IMAP remains available.`,
       };
     });

@@ -62,7 +62,10 @@ export class VopraCommands {
       const [stdout, stderr] = [end.stdout.toString(), end.stderr.toString()];
       const previews = { stdout: cutText(stdout, PREVIEW), stderr: cutText(stderr, PREVIEW) };
       return {
-        ...{ resultId: outputs.keep(end), status: end.status, exitCode: end.exitCode, signal: end.signal },
+        resultId: outputs.keep(end),
+        status: end.status,
+        exitCode: end.exitCode,
+        signal: end.signal,
         ...previews,
         stdoutBytes: end.stdout.length,
         stderrBytes: end.stderr.length,

@@ -33,7 +33,10 @@ export class RetainedOutputs {
     }
     const { content, nextOffset, complete } = textPage(end[stream].toString(), offset, PAGE);
     return {
-      ...{ resultId, stream, content, complete },
+      resultId,
+      stream,
+      content,
+      complete,
       totalBytes: end[stream].length,
       nextCursor: places[stream].next(nextOffset),
       truncated: end.status === 'output-limit',

@@ -145,7 +145,8 @@ const agents = {
 /** Reads the mail of the user's accounts, and sends what the user has seen. */
 export const mail = {
   'mail.credentials.save': {
-    ...{ ...shared, agents },
+    ...shared,
+    agents,
     summary:
       'User-only encrypted IMAP/SMTP password storage. Use the connection form or CLI stdin/input-file, never chat or argv. Both account and App Password use these fields. Revokes existing access; re-test and approve afterwards.',
     mutation: true,
@@ -154,7 +155,8 @@ export const mail = {
     reply: z.strictObject({ id: UuidSchema, revision: z.number() }),
   },
   'mail.test': {
-    ...{ ...shared, agents },
+    ...shared,
+    agents,
     summary:
       'User-only IMAP read-only INBOX and optional SMTP handshake/auth check. Sends no email and grants no application access. Requires saved settings/current revision. SMTP verification does not prove recipient acceptance or delivery.',
     mutation: true,
@@ -205,7 +207,8 @@ export const mail = {
     reply: MailDraftSchema,
   },
   'mail.drafts': {
-    ...{ ...shared, agents },
+    ...shared,
+    agents,
     summary:
       'User-only latest current mail draft for review, including exact sender, recipients, subject, body and submission state; and which earlier messages may have gone out.',
     mutation: false,
@@ -217,7 +220,8 @@ export const mail = {
     }),
   },
   'mail.send': {
-    ...{ ...shared, agents },
+    ...shared,
+    agents,
     summary:
       'User-only submission of the exact reviewed draft. Requires confirm true, draftId and current expectedRevision. Never auto-retry: failed/unknown submissions consume the draft. SMTP acceptance is not final delivery; inspect accepted/rejected recipients. No Sent-folder copy is appended.',
     mutation: true,

@@ -47,9 +47,13 @@ export const attemptRunner =
         await copy.close().catch((error) => console.error('A copy of the application did not end:', error));
       }
       return {
-        ...{ caseId, caseVersion: 1, tier, attempt: number },
+        caseId,
+        caseVersion: 1,
+        tier,
+        attempt: number,
         ...result,
-        ...{ toolErrors: trial.toolErrors, executionIds: trial.executionIds },
+        toolErrors: trial.toolErrors,
+        executionIds: trial.executionIds,
         ...(await usageOf(trial)),
         durationMs: Math.round(performance.now() - began),
       };

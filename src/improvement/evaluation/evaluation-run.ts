@@ -52,9 +52,17 @@ function* attemptsOf({ plan, profiles }: ReportSchema, tried: TriedAgent, signal
 function outcomeWithout({ caseId, tier, attempt, signal }: Attempt, error: unknown): CaseOutcomeSchema {
   console.error(`The copy of the application for ${caseId} failed:`, error);
   return {
-    ...{ caseId, caseVersion: 1, tier, attempt },
+    caseId,
+    caseVersion: 1,
+    tier,
+    attempt,
     ...(signal.aborted ? { outcome: 'cancelled', cause: 'cancelled' } : { outcome: 'blocked', cause: 'product' }),
-    ...{ durationMs: 0, toolErrors: 0, executionIds: [], checks: {} },
-    ...{ failureCode: 'EVALUATION_RUNNER_FAILED', cost: null, tokens: null },
+    durationMs: 0,
+    toolErrors: 0,
+    executionIds: [],
+    checks: {},
+    failureCode: 'EVALUATION_RUNNER_FAILED',
+    cost: null,
+    tokens: null,
   };
 }

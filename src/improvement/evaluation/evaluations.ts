@@ -88,7 +88,10 @@ export class Evaluations {
     const report: ReportSchema = {
       version: 1,
       id: randomUUID(),
-      ...{ requestHash, keyHash, plan, ...captured },
+      requestHash,
+      keyHash,
+      plan,
+      ...captured,
       applicationVersion: this.services.applicationVersion,
       status: 'running',
       createdAt: new Date().toISOString(),
@@ -187,7 +190,10 @@ export class Evaluations {
   ): Promise<EvaluationSummary> {
     const now = await this.#plans.capture(plan).catch(() => undefined); // whatever is gone, it is not what was tried
     return {
-      ...{ id, agentId: plan.agentId, createdAt, endedAt },
+      id,
+      agentId: plan.agentId,
+      createdAt,
+      endedAt,
       status: status === 'running' && !isLive(id) ? 'interrupted' : status,
       completedTrials: outcomes.length,
       plannedTrials: trialsOf(plan),

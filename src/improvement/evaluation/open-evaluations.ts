@@ -34,7 +34,8 @@ export function openEvaluations(
   void folders.clear(); // nobody waits for it but the first copy
   const { modelsPath } = piPaths(directory);
   const evaluations = new Evaluations({
-    ...{ store, resources },
+    store,
+    resources,
     modelsHash: async () => sha256(await readFile(modelsPath).catch(emptyWhenMissing)),
     applicationVersion: `${version}/pi-${runtimeUpdates.executionVersion()}/${codeVersion()}/evaluation-v1`,
     runAttempt: attemptRunner(openCopy, folders),

@@ -11,8 +11,21 @@ export function reportDocument(report: ReportSchema, summary: EvaluationSummary)
     kept;
   const { status, agentId, completedTrials, plannedTrials, stale } = summary;
   return JSON.stringify({
-    ...{ version, id, plan, fingerprint, resourceHash, profiles, applicationVersion, status, createdAt, endedAt },
-    ...{ outcomes, agentId, completedTrials, plannedTrials, stale },
+    version,
+    id,
+    plan,
+    fingerprint,
+    resourceHash,
+    profiles,
+    applicationVersion,
+    status,
+    createdAt,
+    endedAt,
+    outcomes,
+    agentId,
+    completedTrials,
+    plannedTrials,
+    stale,
     matrix: matrixOf(report, stale),
     limits: LIMITS,
   });

@@ -41,7 +41,15 @@ async function clone(agents: Agents, { agent: source, resources }: TriedAgent): 
   const { name, purpose, tier, new: isNew, bash, resourceSelection, bundledSkills, defaultTask, outputRules } = source;
   const agent = await agents.create(
     {
-      ...{ name, purpose, tier, new: isNew, bash, resourceSelection, bundledSkills, defaultTask, outputRules },
+      name,
+      purpose,
+      tier,
+      new: isNew,
+      bash,
+      resourceSelection,
+      bundledSkills,
+      defaultTask,
+      outputRules,
       codemode: isCodemodeEnabled(source),
       inputs: [],
       instructions: cutText(resources.get('AGENTS.md') ?? '', { units: MAX_INSTRUCTIONS }),

@@ -61,7 +61,9 @@ export class Trial {
     await this.request('agents.newSession', { agentId: id });
     const started = await this.request('execution.start', {
       target: { id, name: cutText(name, { units: 80 }), kind: targetKindOf(id) },
-      ...{ prompt, intent: 'activation', tier: this.tier },
+      prompt,
+      intent: 'activation',
+      tier: this.tier,
     });
     const first = await this.#follow(started);
     const { handoff } = first.outcome;

@@ -75,9 +75,17 @@ export class AgentImprovements implements ImprovableAgents {
       }
       assertSource(agent, source);
       const draft = {
-        ...{ id: randomUUID(), agentId, summary, reason, createdAt: new Date().toISOString() },
+        id: randomUUID(),
+        agentId,
+        summary,
+        reason,
+        createdAt: new Date().toISOString(),
         ...placeOf(agent),
-        ...{ beforeHash, afterHash: stateDigest(after), ...changes, trialPrompt, trialExecutionIds: [] },
+        beforeHash,
+        afterHash: stateDigest(after),
+        ...changes,
+        trialPrompt,
+        trialExecutionIds: [],
       };
       return proposalSummary(agent, await this.#parts.proposals.keep(agent, draft, { before, after }));
     });

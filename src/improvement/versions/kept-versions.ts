@@ -81,11 +81,18 @@ export class KeptVersions implements Keeping {
     const changes = changesBetween(next, old);
     if (changes.changedFields.length + changes.changedResources.length === 0) return;
     const draft = {
-      ...{ id, agentId, summary: wayBackSummary(run.agentId === agentId ? null : by) },
+      id,
+      agentId,
+      summary: wayBackSummary(run.agentId === agentId ? null : by),
       reason: `Kept before a change by execution ${run.executionId}.`,
       createdAt: new Date().toISOString(),
-      ...{ ...placeOf(agent), baseRevision: change.record?.revision ?? agent.revision },
-      ...{ beforeHash, afterHash: stateDigest(old), ...changes, trialPrompt: null, trialExecutionIds: [] },
+      ...placeOf(agent),
+      baseRevision: change.record?.revision ?? agent.revision,
+      beforeHash,
+      afterHash: stateDigest(old),
+      ...changes,
+      trialPrompt: null,
+      trialExecutionIds: [],
     };
     await this.#parts.proposals.keep(agent, draft, { before: next, after: old }, earlier?.afterCommit);
     this.#left.set(keyOf(run, agent), { digest: beforeHash, id });

@@ -53,7 +53,10 @@ export function proposalSummary(agent: AgentRecordSchema, proposal: Proposal): I
   const active = agent.activeImprovementId === id;
   const passed = own.at(-1)?.action === 'rollback' ? 'rolled-back' : own.length > 0 ? 'superseded' : 'prepared';
   return {
-    ...{ id, agentId, summary, createdAt },
+    id,
+    agentId,
+    summary,
+    createdAt,
     status: active ? 'applied' : passed,
     active,
     baseRevision,

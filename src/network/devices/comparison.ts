@@ -25,7 +25,10 @@ export function compare(database: Database, { cursor, ...comparison }: Compariso
   const items = rows.slice(0, PAGE).map((row) => itemOf(row, fields));
   const last = rows.length > PAGE ? items.at(-1) : undefined;
   return {
-    ...{ beforeId, afterId, fields, items },
+    beforeId,
+    afterId,
+    fields,
+    items,
     counts: cursor === undefined ? countsOf(database, comparison) : null,
     nextCursor: last ? checkedCursor(scope, last.deviceId) : null,
     complete: !last,

@@ -61,7 +61,11 @@ export function read(
   );
   const end = Math.min(length, offset + PART);
   return {
-    ...{ collectionId, deviceId, content: part?.content ?? '', sha256: hash, totalBytes: bytes },
+    collectionId,
+    deviceId,
+    content: part?.content ?? '',
+    sha256: hash,
+    totalBytes: bytes,
     nextCursor: end < length ? plainCursor(scope, end) : null,
     complete: end === length,
   };

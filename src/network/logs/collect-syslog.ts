@@ -69,7 +69,11 @@ function windowOf({ start, end, timeZone }: Extract<SyslogCollectSchema, { start
   }
   return {
     args: [...listing(-1), '--start', filterStart, '--end', filterEnd],
-    ...{ requestedStart: start, requestedEnd: end, timeZone, filterStart, filterEnd },
+    requestedStart: start,
+    requestedEnd: end,
+    timeZone,
+    filterStart,
+    filterEnd,
   };
 }
 
@@ -77,8 +81,16 @@ function windowOf({ start, end, timeZone }: Extract<SyslogCollectSchema, { start
 function filterTime(instant: number, timeZone: string): string {
   const digits = '2-digit';
   const format = new Intl.DateTimeFormat('en-US', {
-    ...{ year: 'numeric', month: digits, day: digits, hour: digits, minute: digits, second: digits },
-    ...{ hourCycle: 'h23', calendar: 'gregory', numberingSystem: 'latn', timeZone },
+    year: 'numeric',
+    month: digits,
+    day: digits,
+    hour: digits,
+    minute: digits,
+    second: digits,
+    hourCycle: 'h23',
+    calendar: 'gregory',
+    numberingSystem: 'latn',
+    timeZone,
   });
   const parts = new Map(format.formatToParts(instant).map(({ type, value }) => [type, value]));
   const join = (separator: string, ...types: Intl.DateTimeFormatPartTypes[]) =>

@@ -113,11 +113,25 @@ const noTask = phrase('Talk to define a task');
 function lostRow({ id, name, ownership, revision }: Summary, failure: unknown): AgentDirectoryRow {
   if (!(failure instanceof HostRefusal) || failure.failure.code !== 'AGENT_STORAGE_FAILED') throw failure;
   return {
-    ...{ id, name, ownership, revision, kind: targetKindOf(id) },
-    ...{ description: failure.message, task: failure.message, defaultTask: '' },
-    ...{ status: statuses.incomplete, resourceIssueCount: 0, sessionId: null, freshOnActivation: false },
-    ...{ tier: null, allowedConnectionIds: [], icon: null, groupId: null },
-    ...{ favorite: false, archived: false, createdAt: '' },
+    id,
+    name,
+    ownership,
+    revision,
+    kind: targetKindOf(id),
+    description: failure.message,
+    task: failure.message,
+    defaultTask: '',
+    status: statuses.incomplete,
+    resourceIssueCount: 0,
+    sessionId: null,
+    freshOnActivation: false,
+    tier: null,
+    allowedConnectionIds: [],
+    icon: null,
+    groupId: null,
+    favorite: false,
+    archived: false,
+    createdAt: '',
   };
 }
 

@@ -26,7 +26,9 @@ export function prepareExecutionPrompt(
   const { usersWords } = context ?? {};
   const isWrittenByOthers = usersWords !== undefined && usersWords !== visiblePrompt;
   const note = {
-    ...{ executionId, visiblePrompt, modelPromptHash: promptHash(prompt) },
+    executionId,
+    visiblePrompt,
+    modelPromptHash: promptHash(prompt),
     ...(isWrittenByOthers && { usersWords }),
   };
   conversation?.appendCustomEntry(USER_PROMPT_ATTRIBUTION, note);

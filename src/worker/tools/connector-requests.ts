@@ -47,7 +47,10 @@ const readRequest = (option: (typeof ConnectionReadSchema.options)[number]): Con
 };
 
 const resultRequest = (name: string, label: string, capabilities: readonly string[]): ConnectorRequest => ({
-  ...{ ...byId, name, label, capabilities },
+  ...byId,
+  name,
+  label,
+  capabilities,
   description: texts.continuation,
   operation: 'connections.result',
   input: ConnectionResultSchema,
@@ -68,7 +71,10 @@ export const connectorRequests: readonly ConnectorRequest[] = [
   resultRequest('google_result', 'Google result continuation', ['gmail.read', 'calendar.read', 'drive.read']),
   ...mailAgentOperations.map(
     (operation): ConnectorRequest => ({
-      ...{ ...byId, operation, name: operation.replace('.', '_'), label: operation },
+      ...byId,
+      operation,
+      name: operation.replace('.', '_'),
+      label: operation,
       description: operation === 'mail.prepare' ? texts.mailPreparation : texts.mailReading,
       capabilities: [mailCapability(operation)],
       input: mailInputs[operation],
@@ -78,7 +84,10 @@ export const connectorRequests: readonly ConnectorRequest[] = [
     .filter((operation) => operation !== 'database.test')
     .map(
       (operation): ConnectorRequest => ({
-        ...{ ...byId, operation, name: operation.replace('.', '_'), label: operation },
+        ...byId,
+        operation,
+        name: operation.replace('.', '_'),
+        label: operation,
         description: texts.databaseReading,
         capabilities: ['database.read'],
         input: databaseInputs[operation],

@@ -22,7 +22,9 @@ function createTool(
 ): Tool {
   const properties = parameters.properties as Record<string, object>;
   return defineTool({
-    ...{ name, label, description },
+    name,
+    label,
+    description,
     parameters: {
       ...parameters,
       properties: { ...properties, [account]: { ...properties[account], enum: permitted } },

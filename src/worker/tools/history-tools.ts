@@ -61,7 +61,9 @@ function createTool<Name extends keyof HistoryInputs>(
   { name, label, description, answer }: HistoryTool<Name>,
 ): OwnTool {
   return defineTool({
-    ...{ name, label, description },
+    name,
+    label,
+    description,
     parameters: historyParameters[name],
     executionMode: 'sequential',
     async execute(callId, args, signal) {

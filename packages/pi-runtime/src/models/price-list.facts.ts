@@ -5,7 +5,11 @@ export type PricedModel = Pick<ModelInfo, 'id' | 'name' | 'deprecated' | 'contex
 
 const modelsOf = (providerId: string): PricedModel[] =>
   (findProvider({ providerId })?.models ?? []).map(({ id, name, deprecated, context_window, prices }) => ({
-    ...{ id, name, deprecated, context_window, prices },
+    id,
+    name,
+    deprecated,
+    context_window,
+    prices,
   }));
 
 /** The models of all providers, by the name that the price list has for the provider. */

@@ -32,9 +32,18 @@ export class CreationRequests {
       const { creations, setups } = withRoomForRequest(state);
       const createdAt = this.store.timestamp();
       const begun = CreationSchema.parse({
-        ...{ id, flow, needs, custom, revision: 1, state: 'active' },
-        ...{ connectorId: null, connectionId: null, setupId: null, mappings: [] },
-        ...{ createdAt, updatedAt: createdAt },
+        id,
+        flow,
+        needs,
+        custom,
+        revision: 1,
+        state: 'active',
+        connectorId: null,
+        connectionId: null,
+        setupId: null,
+        mappings: [],
+        createdAt,
+        updatedAt: createdAt,
       });
       return { creations: [...creations, begun], setups };
     });

@@ -64,8 +64,11 @@ export class ConnectionSetups {
       agentIdentity,
       revision: 1,
       state: 'active',
-      ...{ focus: null, ...noResult },
-      ...{ startedAt, resumedAt: startedAt, updatedAt: startedAt },
+      focus: null,
+      ...noResult,
+      startedAt,
+      resumedAt: startedAt,
+      updatedAt: startedAt,
     };
     await store.change((state) => {
       if (state.setups.some(({ id }) => id === setup.id)) throw new ConnectionError('conflict');

@@ -104,7 +104,13 @@ export async function setupEvidence(services: EvidenceServices, setup: Connectio
   const isFresh = proven && offered.every((capability) => capability?.status === 'available');
   const checked = isFresh || (signedIn && isAccepted);
   return {
-    ...{ account, signedIn, proven, checked, accessApproved, prepared: checked && accessApproved, fingerprint },
+    account,
+    signedIn,
+    proven,
+    checked,
+    accessApproved,
+    prepared: checked && accessApproved,
+    fingerprint,
     ...(isEarlier && { renewedFingerprint: current }),
   };
 }

@@ -20,7 +20,9 @@ export const inheritedWith = (...more: readonly string[]): Record<string, string
 
 export const commandEnvironment = ({ auth }: TransportDefinitionSchema, secret: string | undefined) => ({
   ...inheritedWith(),
-  ...{ NO_COLOR: '1', PAGER: 'cat', GH_PROMPT_DISABLED: '1' },
+  NO_COLOR: '1',
+  PAGER: 'cat',
+  GH_PROMPT_DISABLED: '1',
   ...(auth.key && secret && { [auth.key]: secret }),
 });
 

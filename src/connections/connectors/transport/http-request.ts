@@ -47,7 +47,10 @@ export async function sendRequest(call: ConnectorCall, url: URL, secret: string 
     answer = await fetchWhole(url, {
       method: operation.method,
       headers: requestHeaders(call, secret),
-      ...{ body, signal, timeoutMs: CALL_MS, maxBytes: MAX_ANSWER_BYTES },
+      body,
+      signal,
+      timeoutMs: CALL_MS,
+      maxBytes: MAX_ANSWER_BYTES,
     });
   } catch (error) {
     if (signal?.aborted) throw new ConnectionReadError('cancelled');

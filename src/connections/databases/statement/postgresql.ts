@@ -54,7 +54,10 @@ const next = (cursor: Cursor<unknown[]>) =>
 function clientFor({ config, password }: StatementFor<'postgresql'>, limits: pg.ClientConfig): pg.Client {
   const { host, port, database, username: user, tls, ca } = config;
   const client = new pg.Client({
-    ...{ host, port, database, user },
+    host,
+    port,
+    database,
+    user,
     password: () => password ?? '', // as a mere text, an empty one is replaced by what the user's environment holds
     ssl: tls === 'verify-full' && { rejectUnauthorized: true, ...(ca && { ca }) },
     application_name: 'ziveveze-doz',

@@ -13,12 +13,21 @@ export async function withImap<Answer>(
   work: (client: ImapFlow) => Promise<Answer>,
 ): Promise<Answer> {
   const client = new ImapFlow({
-    ...{ host, port, secure: security === 'tls', ...(security === 'starttls' && { doSTARTTLS: true }) },
+    host,
+    port,
+    secure: security === 'tls',
+    ...(security === 'starttls' && { doSTARTTLS: true }),
     tls: { rejectUnauthorized: true, ...(ca && { ca }) },
     auth: { user: username, pass: password },
-    ...{ logger: false, disableAutoIdle: true, disableCompression: true },
-    ...{ connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 20_000 },
-    ...{ maxLineLength: MAX_BYTES, maxLiteralSize: MAX_BYTES, maxResponseSize: 2 * MAX_BYTES },
+    logger: false,
+    disableAutoIdle: true,
+    disableCompression: true,
+    connectionTimeout: 10_000,
+    greetingTimeout: 10_000,
+    socketTimeout: 20_000,
+    maxLineLength: MAX_BYTES,
+    maxLiteralSize: MAX_BYTES,
+    maxResponseSize: 2 * MAX_BYTES,
   });
   client.on('error', () => {}); // whoever waits for an answer hears of it
   try {

@@ -41,7 +41,9 @@ export const searchMailbox = (
     const last = isCut ? messages.at(-1)?.uid : found.length > selected.length ? selected.at(-1) : undefined;
     const before = last ?? (floor > 1 ? floor : undefined);
     return {
-      ...{ mailbox, uidValidity: validity, messages },
+      mailbox,
+      uidValidity: validity,
+      messages,
       searchedUidRange: `${floor}:${Math.max(floor, ceiling - 1)}`,
       next: before === undefined ? null : { before, validity },
     };

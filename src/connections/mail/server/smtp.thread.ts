@@ -39,12 +39,20 @@ const connect = (server: SmtpServer) => {
         (connection) => callback(null, { connection, secured: security === 'tls' }),
         (error) => callback(error),
       ),
-    ...{ host, port, secure: security === 'tls', requireTLS: security === 'starttls', ignoreTLS: security === 'none' },
+    host,
+    port,
+    secure: security === 'tls',
+    requireTLS: security === 'starttls',
+    ignoreTLS: security === 'none',
     tls: { rejectUnauthorized: true, ...(ca && { ca }) },
     // Without the force a server that does not speak of signing in would get the mail all the same.
     ...(authentication !== 'none' && { auth: { user: username, pass: password }, forceAuth: true }),
-    ...{ logger: false, disableFileAccess: true, disableUrlAccess: true },
-    ...{ connectionTimeout: CONNECT_MS, greetingTimeout: 10_000, socketTimeout: 20_000 },
+    logger: false,
+    disableFileAccess: true,
+    disableUrlAccess: true,
+    connectionTimeout: CONNECT_MS,
+    greetingTimeout: 10_000,
+    socketTimeout: 20_000,
   });
 };
 
@@ -58,7 +66,11 @@ async function submit(
   { draftId, from, to, subject, text }: MailDraftSchema,
 ): Promise<Pick<MailDraftSchema, 'accepted' | 'rejected'>> {
   const { accepted, rejected } = await connect(server).sendMail({
-    ...{ from, to, text, subject: literally(subject), envelope: { from, to } },
+    from,
+    to,
+    text,
+    subject: literally(subject),
+    envelope: { from, to },
     messageId: `<${draftId}@ulmira.local>`,
   });
   return { accepted: accepted.map(String), rejected: rejected.map(String) };

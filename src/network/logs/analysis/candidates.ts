@@ -44,7 +44,10 @@ function candidateOf(form: string, members: readonly SyslogEvent[], rules: reado
   );
   return {
     id: `candidate-${sha256(form).slice(0, 24)}`,
-    ...{ source, app, template, members },
+    source,
+    app,
+    template,
+    members,
     reason: members[0]?.classification ?? 'unmatched',
     count: members.length,
     reviewPriority: Math.min(...severities) <= 3 ? 'high' : severities.has(4) ? 'medium' : 'low',

@@ -27,7 +27,11 @@ export function parseRecord(raw: string): ParsedLine {
   const importance = { ...fromPriority(data.Priority), ...(Severity !== undefined && { severity: Severity }) };
   const app = Appname || undefined;
   return {
-    ...{ raw, parseState: 'parsed', app, hostname: hostname || undefined, upstreamTimestampText },
+    raw,
+    parseState: 'parsed',
+    app,
+    hostname: hostname || undefined,
+    upstreamTimestampText,
     ...importance,
     ...(embeddedMessage(app, message) ?? withTag(app, message)),
   };

@@ -19,7 +19,14 @@ export function catalog(query = '', rules: readonly Pattern[] = PATTERNS): Catal
       [id, eventType, description, ...terms].some((text) => text.toLowerCase().includes(asked)),
     )
     .map(({ id, version, source, eventType, description, terms, tags, example, ...rule }) => ({
-      ...{ id, version, source, eventType, description, terms, tags, example },
+      id,
+      version,
+      source,
+      eventType,
+      description,
+      terms,
+      tags,
+      example,
       applicability: { dialect: source, vendor: null, model: null, firmware: null },
       fields: fieldsOf(rule),
     }));

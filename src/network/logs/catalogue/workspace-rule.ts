@@ -32,7 +32,12 @@ export function compileRule(raw: unknown): Pattern {
     throw new Error('Static attributes cannot overwrite captures');
   }
   return {
-    ...{ id, version: 1, source, eventType, description, attributes },
+    id,
+    version: 1,
+    source,
+    eventType,
+    description,
+    attributes,
     regex: new RegExp(`^${regex}$`),
     terms: [],
     tags: tagsOf(eventType),

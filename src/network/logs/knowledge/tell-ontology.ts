@@ -37,7 +37,11 @@ async function siteOf(ontology: Knowledge, sourceRootId: string): Promise<string
   const { exactMatch } = await ontology.invoke('ontology.resolve', { id });
   if (exactMatch) return id;
   const site = {
-    ...{ id, kind: 'site', name: sourceRootId, status: 'active', summary: 'VOPRA managed network site.' },
+    id,
+    kind: 'site',
+    name: sourceRootId,
+    status: 'active',
+    summary: 'VOPRA managed network site.',
     attributes: { sourceId: sourceRootId },
     aliases: [{ namespace: 'vopra', value: sourceRootId }],
   };

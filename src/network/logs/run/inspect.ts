@@ -91,7 +91,12 @@ const views: Readonly<Record<SyslogInspectSchema['view'], (run: KeptRun, filters
     return listed(run.coverage.items, ({ id, kind, state, reasons, mustRetain }) => {
       const reference = run.reference(id);
       return {
-        ...{ id: reference, kind, state, count: 1, summary: reasons.join(', '), summaryComplete: true },
+        id: reference,
+        kind,
+        state,
+        count: 1,
+        summary: reasons.join(', '),
+        summaryComplete: true,
         eventIds: kind === 'event' ? [reference] : [],
         eventType: run.event(id)?.eventType ?? null,
         attributes: { mustRetain: String(mustRetain), detailOperation: 'syslog.inspect' },
@@ -101,7 +106,10 @@ const views: Readonly<Record<SyslogInspectSchema['view'], (run: KeptRun, filters
 
   candidates: (run) =>
     listed(run.analysis.candidates, ({ id, reason, count, template, members, app, reviewPriority }) => ({
-      ...{ id: run.reference(id), kind: 'candidate', state: reason, count },
+      id: run.reference(id),
+      kind: 'candidate',
+      state: reason,
+      count,
       ...summed(template, SUMMARY),
       eventIds: members.slice(0, 3).map(shortEvent),
       eventType: null,
@@ -111,8 +119,14 @@ const views: Readonly<Record<SyslogInspectSchema['view'], (run: KeptRun, filters
   catalog(run, { eventType: asked }) {
     const entries = run.analysis.catalog.filter(({ eventType }) => asked === undefined || eventType === asked);
     return listed(entries, ({ id, description, eventType, terms, fields, example }) => ({
-      ...{ id, kind: 'pattern', state: 'active', count: 0, summary: description, summaryComplete: true },
-      ...{ eventIds: [], eventType },
+      id,
+      kind: 'pattern',
+      state: 'active',
+      count: 0,
+      summary: description,
+      summaryComplete: true,
+      eventIds: [],
+      eventType,
       attributes: {
         terms: terms.join(),
         fields: fields.join(),
@@ -129,7 +143,10 @@ const views: Readonly<Record<SyslogInspectSchema['view'], (run: KeptRun, filters
       (event) => (eventType === undefined || event.eventType === eventType) && (eventId === undefined || event === one),
     );
     return listed(events, (event) => ({
-      ...{ id: shortEvent(event), kind: 'event', state: event.classification, count: 1 },
+      id: shortEvent(event),
+      kind: 'event',
+      state: event.classification,
+      count: 1,
       ...summed(event.raw, RAW),
       eventIds: [shortEvent(event)],
       eventType: event.eventType ?? null,

@@ -28,7 +28,10 @@ export function relatedPatterns(candidate: Form, catalog: readonly CatalogEntry[
     complete: scored.length <= SHOWN,
     method: 'lexical overlap across full catalog in source dialect; ranking is not semantic proof of absence',
     patterns: scored.slice(0, SHOWN).map(({ entry: { id, eventType, description, example, fields } }) => ({
-      ...{ id, eventType, description, example },
+      id,
+      eventType,
+      description,
+      example,
       fields: [...fields],
     })),
   };

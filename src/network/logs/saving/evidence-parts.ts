@@ -30,7 +30,9 @@ export function evidenceFiles(path: string, document: ReviewDocument, attributio
   const { evidence, retentionDecisions, candidateDecisions, observationGroups, ...rest } = document;
   const parts = sections.flatMap((section) =>
     packed(document[section] ?? []).map(({ text, count }, index) => ({
-      ...{ section, count, bytes: Buffer.from(text) },
+      section,
+      count,
+      bytes: Buffer.from(text),
       path: `${path.slice(0, -'.json'.length)}-${section}-${index}.json`,
     })),
   );

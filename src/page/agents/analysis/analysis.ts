@@ -9,8 +9,12 @@ import { readExecutionEvidence } from './read-evidence.js';
 export const TIMELINE_STEP = 50;
 
 const nothing: Evidence = {
-  ...{ record: undefined, snapshot: undefined, snapshotError: undefined },
-  ...{ price: undefined, priceError: undefined, priceChecks: [] },
+  record: undefined,
+  snapshot: undefined,
+  snapshotError: undefined,
+  price: undefined,
+  priceError: undefined,
+  priceChecks: [],
 };
 
 /** The record is that of the execution shown, and says how it has ended. */
@@ -28,8 +32,14 @@ export class Analysis extends Store<AnalysisState> {
     executionId = '',
   ) {
     super({
-      ...{ ...nothing, executions: undefined, incomplete: 0, executionId },
-      ...{ loading: false, progress: { loaded: 0, total: 0 }, error: undefined, logPath: '' },
+      ...nothing,
+      executions: undefined,
+      incomplete: 0,
+      executionId,
+      loading: false,
+      progress: { loaded: 0, total: 0 },
+      error: undefined,
+      logPath: '',
       timeline: { query: '', kind: 'all', shown: TIMELINE_STEP },
     });
   }

@@ -51,8 +51,12 @@ export function toolRows({ tools }: Pick<Record, 'tools'>): ToolRow[] {
   const rows = new Map<string, ToolRow>();
   for (const { name, operation = name, status, operationSucceeded, startedAt, endedAt } of tools) {
     const row = rows.get(operation) ?? {
-      ...{ name: operation, calls: 0, succeeded: 0, failed: 0 },
-      ...{ ended: 0, milliseconds: 0 },
+      name: operation,
+      calls: 0,
+      succeeded: 0,
+      failed: 0,
+      ended: 0,
+      milliseconds: 0,
     };
     rows.set(operation, row);
     row.calls++;

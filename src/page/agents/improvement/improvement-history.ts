@@ -48,8 +48,13 @@ export class ImprovementHistory extends Store<HistoryState> {
     private readonly agentId: string,
   ) {
     super({
-      ...{ entries: undefined, isPart: false, unread: '', details: new Map(), expanded: new Set() },
-      ...{ busy: undefined, error: '' },
+      entries: undefined,
+      isPart: false,
+      unread: '',
+      details: new Map(),
+      expanded: new Set(),
+      busy: undefined,
+      error: '',
     });
     this.#list = new Poller(
       (signal) => this.#read(signal),

@@ -44,8 +44,15 @@ export class ReviewDesk extends Store<DeskState> {
     const review = latest.get(chats);
     const own = review?.agentId === target.agentId ? review : undefined;
     super({
-      ...{ text: '', source: 'describe', reviewOnly: false, isFormOpen: !own },
-      ...{ review: own, hasChanged: false, count: 0, busy: undefined, error: '' },
+      text: '',
+      source: 'describe',
+      reviewOnly: false,
+      isFormOpen: !own,
+      review: own,
+      hasChanged: false,
+      count: 0,
+      busy: undefined,
+      error: '',
     });
     this.#chats = chats;
   }

@@ -54,8 +54,13 @@ export class Library extends Store<LibraryState> {
     readonly view: Store<LibraryView>,
   ) {
     super({
-      ...{ groups: undefined, groupsError: '', selected: [], dialog: undefined },
-      ...{ busy: false, notice: '', error: '' },
+      groups: undefined,
+      groupsError: '',
+      selected: [],
+      dialog: undefined,
+      busy: false,
+      notice: '',
+      error: '',
     });
     this.#reader = new Poller(
       () => readGroups(api),

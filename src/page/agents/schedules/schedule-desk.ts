@@ -56,8 +56,13 @@ export class ScheduleDesk extends Store<DeskState> {
     private readonly key: string,
   ) {
     super({
-      ...{ schedules: undefined, unread: '', draft: recall<ScheduleDraft>(key), history: undefined, round: 0 },
-      ...{ busy: undefined, error: '' },
+      schedules: undefined,
+      unread: '',
+      draft: recall<ScheduleDraft>(key),
+      history: undefined,
+      round: 0,
+      busy: undefined,
+      error: '',
     });
     const read = () => ask(api, 'schedules.list', {});
     this.#list = new Poller(

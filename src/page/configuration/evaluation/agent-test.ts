@@ -38,8 +38,13 @@ export class AgentTest extends Store<AgentTestState> {
 
   constructor(private readonly api: Bridge) {
     super({
-      ...{ busy: undefined, error: '', agents: undefined },
-      ...{ agentId: 'dar-idovad', tier: 'medium', caseId: 'state-change', ...nothing },
+      busy: undefined,
+      error: '',
+      agents: undefined,
+      agentId: 'dar-idovad',
+      tier: 'medium',
+      caseId: 'state-change',
+      ...nothing,
     });
   }
 

@@ -37,9 +37,16 @@ export class OutputView extends Store<ViewState> {
     agentId: string | undefined,
   ) {
     super({
-      ...{ group: agentId, flat: true, directory: '', selected: undefined },
+      group: agentId,
+      flat: true,
+      directory: '',
+      selected: undefined,
       ...unread,
-      ...{ isLoading: true, error: '', query: '', format: 'all', round: 0 },
+      isLoading: true,
+      error: '',
+      query: '',
+      format: 'all',
+      round: 0,
     });
   }
 

@@ -53,7 +53,10 @@ export async function linkGuide(api: Bridge, creation: Creation): Promise<void> 
   );
   const begin = (guide: Pick<Guide, 'id' | 'capabilities'>) =>
     ask(api, 'connections.setup.start', {
-      ...{ id: guide.id, connectionId, agentId: assistant.id, task },
+      id: guide.id,
+      connectionId,
+      agentId: assistant.id,
+      task,
       capabilities: guide.capabilities, // in another order it would be another guide
     });
   const beginNew = () => begin({ id: crypto.randomUUID(), capabilities });

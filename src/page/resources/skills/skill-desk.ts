@@ -50,9 +50,20 @@ export class SkillDesk extends Store<DeskState> {
 
   constructor(private readonly api: Bridge) {
     super({
-      ...{ skills: undefined, unread: '', credentials: [], draft: firstDraft, updating: undefined, created: undefined },
-      ...{ workflow: undefined, testing: undefined, testResult: undefined, selected: undefined, content: undefined },
-      ...{ updates: 0, busy: undefined, error: '' },
+      skills: undefined,
+      unread: '',
+      credentials: [],
+      draft: firstDraft,
+      updating: undefined,
+      created: undefined,
+      workflow: undefined,
+      testing: undefined,
+      testResult: undefined,
+      selected: undefined,
+      content: undefined,
+      updates: 0,
+      busy: undefined,
+      error: '',
     });
     this.#skills = new Poller(
       async (signal) => {
@@ -136,7 +147,11 @@ export class SkillDesk extends Store<DeskState> {
       const created = await ask(this.api, 'skills.library.import', request);
       const notice = phrase('Skill created and saved. Select Testing to try it with the Low Profile model.');
       this.set({
-        ...{ draft: emptied(draft), updating: undefined, created, busy: 'preview', notice },
+        draft: emptied(draft),
+        updating: undefined,
+        created,
+        busy: 'preview',
+        notice,
         workflow: { ...workflow, step: LAST_STEP, state: 'passed', target: nameOf(created) },
       });
       this.#saved(created);
@@ -169,7 +184,9 @@ export class SkillDesk extends Store<DeskState> {
       this.set({
         skills: skills?.filter(others),
         selected: selected === skill.id ? undefined : selected,
-        ...{ content: others(content), created: others(created), updating: others(updating) },
+        content: others(content),
+        created: others(created),
+        updating: others(updating),
       });
       this.#changed();
       return `Removed skill "${nameOf(skill)}". Bound credentials remain intact.`;
