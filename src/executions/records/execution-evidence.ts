@@ -8,8 +8,9 @@ import type { ExecutionRecords } from './execution-records.js';
 
 export type EvidenceStore = Pick<ExecutionRecords, 'prepare' | 'save' | 'keepWords' | 'sessionRecovery' | 'secretsOf'>;
 
-/** Each save writes the whole record, which grows: a hundredth of the time may go into it. */
+/** Each save writes the whole record, which grows: a hundredth of the time may go into it, and a quick disk is no reason. */
 const PAUSE_FACTOR = 100;
+const SHORTEST_PAUSE_MS = 1_000;
 const LONGEST_PAUSE_MS = 5_000;
 
 /** Keeps the record of one execution up to date on disk. */
@@ -132,7 +133,8 @@ export class ExecutionEvidence {
   async #save(): Promise<void> {
     const begun = performance.now();
     await this.store.save(this.context.id, () => recordOf(this.execution));
-    this.#pauseMs = Math.min(PAUSE_FACTOR * (performance.now() - begun), LONGEST_PAUSE_MS);
+    const pauseMs = PAUSE_FACTOR * (performance.now() - begun);
+    this.#pauseMs = Math.min(Math.max(pauseMs, SHORTEST_PAUSE_MS), LONGEST_PAUSE_MS);
   }
 
   /** Meanwhile the agent's files are free for its tools, and the host for everybody else. */
