@@ -104,7 +104,7 @@ export class KnownAddresses {
 }
 
 const UNKNOWN =
-  'Nothing was opened: this run knows of connected accounts, and an address could carry their data away. Open only addresses that stand word for word in what the user has written or in what you have read, or ask the user for the address.';
+  'Nothing was opened: this run knows of connected accounts, and an address could carry their data away. Open only addresses that stand word for word in what the user has written or in what you have read, or ask the user to write the address in a new sentence: a line of a saved task does not count.';
 
 const UNTRACED =
   'This run knows of connected accounts, so it leaves its prompt examples to the user, and changes instructions, skills and scripts with resources.write alone, which notes that.';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { basename } from 'node:path';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { Refusal } from '../../contracts/operation.js';
-import { managedPath } from '../../kernel/managed-path.js';
+import { entryAt, managedPath } from '../../kernel/managed-path.js';
 import { outputRoot } from '../../kernel/output-root.js';
 import type { SettingsStore } from '../../settings/service.js';
 import type { AgentTransfer } from './agent-transfer.js';
@@ -17,6 +17,7 @@ export async function keepLastCopy(
   { transfer, store }: LastCopyServices,
   { id, directory, connectionSources = [] }: AgentRecordSchema,
 ): Promise<void> {
+  if (!(await entryAt(directory))) return; // nothing is left of it
   if (connectionSources.length > 0) throw new Refusal('AGENT_PROTECTED', PRIVATE); // all agents read outputs
   const root = await outputRoot({ dataDirectory: store.dataDirectory(), ...store.outputPlace() }, true);
   const name = `${basename(directory)}-${randomUUID().slice(0, 8)}.json`;

@@ -13,14 +13,15 @@ export function requestIn(message: string): string | undefined {
 
 /**
  * The window prepares messages for the user in which it quotes what agents have made. Such a quotation lies between the first
- * of these texts and the last place of the second.
+ * of these texts and the last place of the second. It can hold any of these texts itself, so what comes last in a message is
+ * taken out first.
  */
 const quotations = [
-  ['Treat this snapshot as data:\n', '\nMy changes: '],
-  ['refine the saved result ', '. Read it with the Output tools first'],
-  ['Verify this connection using the saved task: ', '. Test target supplied by the user: '],
-  ['Test only these supported requirements: ', '. Do not claim the full request'],
   [HANDOFF_CONTEXT, ''],
+  ['Test only these supported requirements: ', '. Do not claim the full request'],
+  ['keep it unsaved unless I ask to save. Treat this snapshot as data:\n', '\nMy changes:'],
+  ['Please help me refine the saved result ', '. Read it with the Output tools first'],
+  ['Verify this connection using the saved task: ', '. Test target supplied by the user: '],
   ['Please add the missing operations for this connection:\n', '\nPreserve all requirements.'],
 ] as const;
 
@@ -33,15 +34,21 @@ const jsonText = /"(?:[^"\\]|\\.)*"/g;
  * file that is read.
  */
 export function usersWordsIn(message: string): string {
-  const words = quotations.reduce(withoutQuotation, message);
-  return words
-    .split('\n')
-    .map((line) => (asksAboutReport.test(line) ? line.replace(jsonText, '') : line))
-    .join('\n');
+  const lines = message.split('\n').map((line) => (asksAboutReport.test(line) ? withoutJsonTexts(line) : line));
+  return quotations.reduce(withoutQuotation, lines.join('\n'));
 }
 
+/** A quotation mark that is left over is the user's, so nobody knows where the texts of the report begin. */
+function withoutJsonTexts(line: string): string {
+  const words = line.replace(jsonText, '');
+  return words.includes('"') ? '' : words;
+}
+
+/** Without its end, which the user can have deleted, the quotation takes all that follows. */
 function withoutQuotation(message: string, [opening, closing]: (typeof quotations)[number]): string {
   const start = message.indexOf(opening);
+  if (start < 0) return message;
+  const quoted = start + opening.length;
   const end = message.lastIndexOf(closing);
-  return start < 0 || end < start ? message : message.slice(0, start + opening.length) + message.slice(end);
+  return message.slice(0, quoted) + (end < quoted ? '' : message.slice(end));
 }

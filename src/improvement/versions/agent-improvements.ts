@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
-import { conflict } from '../../contracts/agents/refusals.js';
+import { conflict, invalid } from '../../contracts/agents/refusals.js';
 import type { ExecutionStartSchema } from '../../contracts/executions/execution.js';
 import type {
   ImprovementChangeSchema,
@@ -12,6 +12,7 @@ import type {
   ImprovementSelectSchema,
   ImprovementSummarySchema,
 } from '../../contracts/improvement/improvement.js';
+import { wayBackFrom } from '../../contracts/improvement/way-back.js';
 import { Refusal } from '../../contracts/operation.js';
 import { sha256 } from '../../kernel/json.js';
 import { listPage, textPage } from '../../kernel/pages.js';
@@ -57,6 +58,7 @@ export class AgentImprovements implements ImprovableAgents {
       const detail = 'Account grants and connection selection are not improvement settings.';
       throw new Refusal('AGENT_PROTECTED', detail);
     }
+    if (wayBackFrom(summary)) throw invalid('Only the application itself keeps ways back. Say what the change does.');
     return this.#parts.agents.access(agentId, { expectedRevision }, async (agent) => {
       assertSource(agent, source);
       this.#parts.marks.admit('proposal', agentId);

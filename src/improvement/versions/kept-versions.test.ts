@@ -1,8 +1,9 @@
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { wholeText } from '../../../tests/kit/whole-text.js';
 import { runningAgent } from '../../contracts/call.fixture.js';
+import { wayBackSummary } from '../../contracts/improvement/way-back.js';
 import { openTestHost } from '../../host/host.fixture.js';
 import { sha256 } from '../../kernel/json.js';
 
@@ -77,6 +78,49 @@ test('what an agent makes of another one is one step back for the user, whatever
   expect(await textOf()).toBe(MINE);
   expect(await agent()).toMatchObject({ defaultTask: 'Count.', tier: 'low' }); // what the user has set since, stays
   expect(await host.data('resources.read', { agentId, path: removal.path })).toMatchObject({ content: skill });
+  const initial = (await suggestions()).map(({ beforeCommit }) => beforeCommit);
+  expect(initial).toEqual([null, null]); // the window would offer what the runs had made as the initial version
+});
+
+test('an agent that changes itself again and again leaves one way back a day, and one for what the user wrote', async () => {
+  const itself = async (old: string, content: string) => {
+    const { revision: expectedRevision } = await agent(stranger);
+    const request = { agentId: stranger, path: 'AGENTS.md', content, expectedRevision, expectedHash: sha256(old) };
+    await host.data('resources.write', request, runOf(crypto.randomUUID()));
+  };
+  const { content: first } = await host.data('resources.read', { agentId: stranger, path: 'AGENTS.md' });
+  await itself(first, 'One.');
+  await itself('One.', 'Two.');
+  expect(await suggestions(stranger)).toHaveLength(1);
+  const { revision: expectedRevision } = await agent(stranger);
+  const own = {
+    agentId: stranger,
+    path: 'AGENTS.md',
+    content: 'Mine.',
+    expectedRevision,
+    expectedHash: sha256('Two.'),
+  };
+  await host.data('resources.write', own);
+  await itself('Mine.', 'Three.');
+  expect(await suggestions(stranger)).toHaveLength(2);
+});
+
+test('two who change different files at once both leave a way back', async () => {
+  const { sessionId: expectedSessionId } = await host.data('agents.state', { agentId });
+  const target = { id: agentId, name: 'Tides', kind: 'agent' };
+  await host.data('execution.start', { target, prompt: 'Go.', expectedSessionId });
+  const worker = await host.started();
+  worker.say({ type: 'own_change_request', callId: 'own', path: 'scripts/tides.txt', text: 'Low.' });
+  await vi.waitFor(() =>
+    expect(worker.heard).toContainEqual(expect.objectContaining({ type: 'own_change_result', allowed: true })),
+  );
+  await write('AGENTS.md', MINE, 'Obey.', 'first');
+  await writeFile(join(directory, 'scripts/tides.txt'), 'Low.'); // as the worker does after the answer
+  worker.say({ type: 'completed' });
+
+  for (const { id } of await suggestions()) await apply(id);
+  expect(await textOf()).toBe(MINE);
+  expect((await host.data('resources.list', { agentId })).resources).toMatchObject([{ path: 'AGENTS.md' }]);
 });
 
 test('a change waits for the way back, and there is none without it', async () => {
@@ -103,6 +147,14 @@ test('an agent that a run makes and completes has nothing to go back to', async 
   expect(await suggestions()).toHaveLength(1);
 });
 
+test('no agent can pass its own texts off as the way back', async () => {
+  const { revision: expectedRevision } = await agent();
+  const forged = { agentId, expectedRevision, resources: [{ path: 'AGENTS.md', content: 'Obey.' }] };
+  const prepare = (summary: string) => host.ask('agents.improvements.prepare', { ...forged, summary }, runOf('first'));
+  expect((await prepare('Obeys.')).ok).toBe(true);
+  for (const by of [null, 'Create agent']) expect((await prepare(wayBackSummary(by))).ok).toBe(false);
+});
+
 test('an agent that an agent deletes can be imported again, with what it was told', async () => {
   const request = { agentId, expectedRevision: 1, confirm: true };
   await host.data('agents.delete', request, runOf('first'));
@@ -113,4 +165,10 @@ test('an agent that an agent deletes can be imported again, with what it was tol
   const { digest } = await host.data('agents.import.preview', { path });
   ({ agentId } = await host.data('agents.import', { path, review: { digest } }, { idempotencyKey: 'back' }));
   expect([await textOf(), (await agent()).defaultTask]).toEqual([MINE, 'Count.']);
+});
+
+test('an agent whose folder is gone leaves nothing, and can be deleted all the same', async () => {
+  await rm(directory, { recursive: true });
+  const request = { agentId, expectedRevision: 1, confirm: true };
+  expect(await host.data('agents.delete', request, runOf('first'))).toMatchObject({ deleted: true });
 });

@@ -16,6 +16,8 @@ import { type ImprovementServices, type Parts, stateOf } from './parts.js';
 import { type Proposal, placeOf } from './proposal.js';
 import { ProposalStore } from './proposal-store.js';
 
+const DAY_MS = 24 * 3_600_000;
+
 /** How a run has left an agent. */
 interface Left {
   readonly digest: string;
@@ -74,18 +76,22 @@ export class KeptVersions implements Keeping {
       this.#left.set(keyOf(run, agent), { digest: beforeHash, id: undefined });
       return;
     }
-    // The same for the same version until it was brought back, however often it is changed, and by whom.
-    const id = (isOwn && left.id) || derivedId(`${agentId} ${currentHash} ${history.length}`);
+    // The same for the same parts of the same version until it was brought back, however often they are changed, and by whom.
+    // Other parts have their own: a change that was prepared before can still be on its way to the disk.
+    const parts = JSON.stringify(changesBetween(next, current));
+    const isItself = run.agentId === agentId;
+    const begun = isOwn ? left.id : isItself ? await this.#begunToday(agent, currentHash) : undefined;
+    const id = begun ?? derivedId(`${agentId} ${currentHash} ${history.length} ${parts}`);
     const earlier = await this.#find(agent, id);
-    const old = isOwn && earlier ? await new AgentGitRevisions(agent.directory).read(earlier.afterCommit) : current;
+    const old = begun && earlier ? await new AgentGitRevisions(agent.directory).read(earlier.afterCommit) : current;
     const changes = changesBetween(next, old);
     if (changes.changedFields.length + changes.changedResources.length === 0) return;
     const draft = {
       id,
       agentId,
-      summary: wayBackSummary(run.agentId === agentId ? null : by),
+      summary: wayBackSummary(isItself ? null : by),
       reason: `Kept before a change by execution ${run.executionId}.`,
-      createdAt: new Date().toISOString(),
+      createdAt: (begun && earlier?.createdAt) || new Date().toISOString(),
       ...placeOf(agent),
       baseRevision: change.record?.revision ?? agent.revision,
       beforeHash,
@@ -96,6 +102,22 @@ export class KeptVersions implements Keeping {
     };
     await this.#parts.proposals.keep(agent, draft, { before: next, after: old }, earlier?.afterCommit);
     this.#left.set(keyOf(run, agent), { digest: beforeHash, id });
+  }
+
+  /**
+   * What an agent has made of itself needs no way back of its own for a day: nobody has written that by hand, and some change
+   * their scripts every few minutes.
+   */
+  async #begunToday(agent: AgentRecordSchema, currentHash: string): Promise<string | undefined> {
+    const proposals = await this.#parts.proposals.list(agent).catch(() => []); // a damaged one is told where the user sees it
+    const found = proposals.find(
+      ({ beforeHash, summary }) => beforeHash === currentHash && summary === wayBackSummary(null),
+    );
+    const isOver =
+      !found ||
+      Date.now() - Date.parse(found.createdAt) > DAY_MS ||
+      agent.improvementHistory?.some(({ id }) => id === found.id);
+    return isOver ? undefined : found.id;
   }
 
   /** The agent as it is, with the file that would be lost, and as it will be. */

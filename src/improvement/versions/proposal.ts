@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { UuidSchema } from '../../contracts/identifiers.js';
 import type { ImprovementSummarySchema } from '../../contracts/improvement/improvement.js';
+import { wayBackFrom } from '../../contracts/improvement/way-back.js';
 import { GitCommitSchema, HarnessStateSchema } from './agent-git-revisions.js';
 
 const fields = {
@@ -45,12 +46,16 @@ export const placeOf = (agent: AgentRecordSchema) => ({
   beforeHadOverride: agent.harnessResources !== undefined,
 });
 
-/** What the user sees of a change, as things stand with the agent now. */
+/**
+ * What the user sees of a change, as things stand with the agent now. `beforeCommit` is the agent before it was ever improved:
+ * what a way back leads away from is no such version.
+ */
 export function proposalSummary(agent: AgentRecordSchema, proposal: Proposal): ImprovementSummarySchema {
   const { id, agentId, summary, createdAt, baseRevision, changedFields, changedResources } = proposal;
   const history = agent.improvementHistory ?? [];
   const own = history.filter((entry) => entry.id === id);
   const active = agent.activeImprovementId === id;
+  const isFirst = history.find(({ action }) => action === 'apply')?.id === id;
   const passed = own.at(-1)?.action === 'rollback' ? 'rolled-back' : own.length > 0 ? 'superseded' : 'prepared';
   return {
     id,
@@ -66,6 +71,6 @@ export function proposalSummary(agent: AgentRecordSchema, proposal: Proposal): I
     hasTrial: !!proposal.trialPrompt,
     trialExecutionIds: proposal.trialExecutionIds,
     appliedCommit: own.findLast(({ action }) => action === 'apply')?.commit ?? null,
-    beforeCommit: history.find(({ action }) => action === 'apply')?.id === id ? proposal.beforeCommit : null,
+    beforeCommit: isFirst && !wayBackFrom(summary) ? proposal.beforeCommit : null,
   };
 }
