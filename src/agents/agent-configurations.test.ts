@@ -34,7 +34,7 @@ const fill = vi.fn();
 beforeEach(async () => {
   ({ root, agents } = await openTestWorkspace());
   fill.mockReset();
-  const plugins = { inventory: async () => [{ id: id(8), path: root, enabled: true, source: root }] };
+  const plugins = { inventory: async () => [{ id: id(8), path: root, enabled: true, source: root, isShipped: false }] };
   configurations = new AgentConfigurations({ agents, connections, library: emptyLibrary, plugins, icons: { fill } });
 });
 

@@ -178,6 +178,19 @@ test('an agent of which much is left out can still be imported, and the preview 
   expect(notes).toMatch(/\n\nShortened to fit\. The bundle file has everything\.$/);
 });
 
+test('an agent from another version of the application uses the packages that come with this one', async () => {
+  const [web] = await skills.plugins.inventory();
+  const bundle = testBundle();
+  const others = bundle.files.filter(({ path }) => !path.startsWith('plugins/'));
+  const files = [...others, bundleFile('plugins/0/package.json', '{"name":"@ulmira/web-access","version":"0.9.0"}')];
+  const path = await writtenBundle({ ...bundle, files });
+  const { plugins } = await transfer.preview(path);
+  expect(plugins).toMatchObject([{ resolution: 'Reuse identical content; destination is enabled.' }]);
+  const { agentId } = await transfer.import({ path, review: await reviewed(path, { plugins: ['plugins/0'] }) }, 'key');
+  expect((await agents.get(agentId)).resourceSelection?.plugins).toEqual([web?.id]);
+  expect(await skills.plugins.inventory()).toEqual([web]);
+});
+
 test('what comes from elsewhere is copied, and a package of a known name stays switched off', async () => {
   const path = await writtenBundle(testBundle());
   const first = await transfer.import({ path, review: await reviewed(path, { plugins: ['plugins/0'] }) }, 'first');

@@ -31,7 +31,7 @@ export async function importPlugins(
     }
     const id = idOf(root);
     const isConflict = hasNamesake(known, { fingerprint, name });
-    const copy = { id, enabled: isWanted && !isConflict, fingerprint, name };
+    const copy = { id, enabled: isWanted && !isConflict, isShipped: false, fingerprint, name };
     copies.push({ id, folder: join(folder, root), enabled: copy.enabled });
     if (isWanted) selected.add(id);
     if (!isConflict) known.push(copy);

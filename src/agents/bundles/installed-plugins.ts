@@ -5,22 +5,29 @@ export interface InstalledPlugin {
   readonly id: string;
   readonly path: string;
   readonly enabled: boolean;
+  /** It comes with the application, each version of which has other files of it. They work nowhere else. */
+  readonly isShipped: boolean;
 }
 
 export interface KnownPlugin extends PackageIdentity {
   readonly id: string;
   readonly enabled: boolean;
+  readonly isShipped: boolean;
 }
 
 export async function knownPlugins(installed: readonly InstalledPlugin[]): Promise<KnownPlugin[]> {
   const known: KnownPlugin[] = [];
-  for (const { id, path, enabled } of installed) known.push({ id, enabled, ...(await identityOf(path)) });
+  for (const { path, ...plugin } of installed) known.push({ ...plugin, ...(await identityOf(path)) });
   return known;
 }
 
-/** The installed package with the same files. */
-export const findSame = (known: readonly KnownPlugin[], { fingerprint }: PackageIdentity): KnownPlugin | undefined =>
-  fingerprint === undefined ? undefined : known.find((plugin) => plugin.fingerprint === fingerprint);
+/** The installed package with the same files, or what another version of the application had in its place. */
+export const findSame = (
+  known: readonly KnownPlugin[],
+  { fingerprint, name }: PackageIdentity,
+): KnownPlugin | undefined =>
+  known.find((plugin) => fingerprint !== undefined && plugin.fingerprint === fingerprint) ??
+  known.find((plugin) => plugin.isShipped && name !== undefined && plugin.name === name);
 
 /** Whether a package with other files has the same name. */
 export const hasNamesake = (known: readonly KnownPlugin[], { name }: PackageIdentity): boolean =>

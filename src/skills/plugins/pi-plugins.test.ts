@@ -43,7 +43,9 @@ test('an installation goes on in the background, one at a time, and a repeated r
 
   await finish();
   await vi.waitFor(async () => expect((await state(receipt.id))[0]).toBe('installed'));
-  expect(await plugins.inventory()).toEqual([{ id: receipt.id, path: '/package', enabled: true, source }]);
+  expect(await plugins.inventory()).toEqual([
+    { id: receipt.id, path: '/package', enabled: true, source, isShipped: false },
+  ]);
   expect(await plugins.change(receipt.id, 'configure', false)).toMatchObject({ enabled: false });
   expect(await plugins.change(receipt.id, 'remove')).toMatchObject({
     status: 'removed',
@@ -77,7 +79,7 @@ test('a restart ends what was under way', async () => {
 
 test('the package that comes with the application is there, and comes back when it is installed again', async () => {
   const { folder, plugins, install } = await open({ ships: true });
-  expect(await plugins.inventory()).toEqual([{ ...shipped, enabled: true }]);
+  expect(await plugins.inventory()).toEqual([{ ...shipped, enabled: true, isShipped: true }]);
   await plugins.change(shipped.id, 'remove');
   const back = await plugins.install({ source: 'npm:@x/web', key: 'a' });
   expect(back).toMatchObject({ id: shipped.id, status: 'installed', enabled: true });

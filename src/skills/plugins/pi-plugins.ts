@@ -68,9 +68,10 @@ export class PiPlugins {
   }
 
   /** The installed packages with their folders. */
-  async inventory(): Promise<{ id: string; path: string; enabled: boolean; source: string }[]> {
+  async inventory(): Promise<{ id: string; path: string; enabled: boolean; source: string; isShipped: boolean }[]> {
+    const isShipped = (id: string) => this.shipped.some((own) => own.id === id);
     return (await this.#read()).flatMap(({ id, path, enabled, source, status }) =>
-      status === 'installed' && path !== undefined ? [{ id, path, enabled, source }] : [],
+      status === 'installed' && path !== undefined ? [{ id, path, enabled, source, isShipped: isShipped(id) }] : [],
     );
   }
 
