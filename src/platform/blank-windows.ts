@@ -1,3 +1,4 @@
+import { setImmediate as hearing } from 'node:timers/promises';
 import { SerialQueue } from '../kernel/serial-queue.js';
 import { windowArguments } from './blank-page.js';
 import type { Browser } from './browser.js';
@@ -45,6 +46,8 @@ export class BlankWindows {
   /** By session. */
   readonly #open = new Map<string, BlankWindow & { close: () => void }>();
   #browser: Browser | undefined;
+  /** The name of its first window. */
+  #startedWith: string | undefined;
   #awaited: { resolve: (window: BlankWindow) => void; reject: (error: Error) => void } | undefined;
 
   constructor(private readonly options: BlankWindowsOptions) {
@@ -72,7 +75,11 @@ export class BlankWindows {
 
   /** Closes every window and ends the browser, which saves its state first. */
   async close(): Promise<void> {
-    await this.#queue.run(() => this.#browser?.close());
+    await this.#queue.run(async () => {
+      await this.#browser?.close();
+      await hearing(); // where the windows stood at the end
+      if (this.#startedWith) await this.places.keep(this.#startedWith).catch(tellLoss);
+    });
   }
 
   /** The window that `open` brings about. */
@@ -93,9 +100,8 @@ export class BlankWindows {
 
   async #start(name: string, size: Size): Promise<void> {
     const { profile, headless, debugPort } = this.options;
-    const placed = this.places
-      .prepare(name, size)
-      .catch((error) => console.error('The place of a window was lost:', error));
+    this.#startedWith = name;
+    const placed = this.places.prepare(name, size).catch(tellLoss);
     const [program] = await Promise.all([findBrowser(), placed]);
     let attached = Promise.resolve();
     const onSpawn = (browser: Browser) => {
@@ -172,6 +178,8 @@ export class BlankWindows {
     setTimeout(dismiss, STRAY_MS, '').unref();
   }
 }
+
+const tellLoss = (error: unknown) => console.error('The place of a window was lost:', error);
 
 async function openFrom({ session, targetId }: BlankWindow, size: Size, place: Place | undefined): Promise<void> {
   const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId: targetId });

@@ -23,3 +23,18 @@ test.each([
   await new WindowPlaces(profile).prepare('main', { width: 300, height: 200 });
   expect(JSON.parse(await readFile(file, 'utf8'))).toMatchObject({ ...kept, credentials_enable_service: false });
 });
+
+test('windows that opened later stand where they stood, although the browser saves only the place of its first', async () => {
+  const profile = await mkdtemp(join(tmpdir(), 'ulmira-profile-'));
+  onTestFinished(() => rm(profile, { recursive: true }));
+  const size = { width: 300, height: 200 };
+  const place = { left: 7, top: 8, ...size };
+  const places = new WindowPlaces(profile);
+  await places.prepare('desktopLock', size);
+  places.set('main', place);
+  await places.keep('desktopLock');
+
+  const later = new WindowPlaces(profile);
+  await later.prepare('desktopLock', size);
+  expect(later.get('main')).toEqual(place);
+});

@@ -44,11 +44,8 @@ export class WindowPlaces {
 
   /** Call it before the browser starts with a window of this name. */
   async prepare(name: string, size: { width: number; height: number }): Promise<void> {
-    const folder = join(this.profile, 'Default');
-    const path = join(folder, 'Preferences');
-    const file = await readRegularFile(path, 16 * 2 ** 20);
-    const preferences = Preferences.safeParse(file ? jsonOf(file.bytes) : {}).data;
-    if (!preferences) return; // of another form, which only the browser knows
+    const preferences = await this.#read();
+    if (!preferences) return;
 
     const places = preferences.browser.app_window_placement;
     const saved = places[placeKey(name)];
@@ -60,13 +57,36 @@ export class WindowPlaces {
     }
     if (moves || preferences.credentials_enable_service) {
       preferences.credentials_enable_service = false;
-      await mkdir(folder, { recursive: true, mode: 0o700 });
-      await atomicFile(path, JSON.stringify(preferences));
+      await this.#write(preferences);
     }
     for (const [key, { left, top, right, bottom }] of Object.entries(places)) {
       const [, place] = keyForm.exec(key) ?? [];
       if (place) this.#last.set(place, { left, top, width: right - left, height: bottom - top });
     }
+  }
+
+  /** Call it when the browser has ended: it has saved the place of the window with which it started, and of no other. */
+  async keep(started: string): Promise<void> {
+    const others = [...this.#last].filter(([name]) => name !== started);
+    const preferences = others.length > 0 ? await this.#read() : undefined;
+    if (!preferences) return;
+    const places = preferences.browser.app_window_placement;
+    for (const [name, { left, top, width, height }] of others) {
+      places[placeKey(name)] = { maximized: false, left, top, right: left + width, bottom: top + height };
+    }
+    await this.#write(preferences);
+  }
+
+  /** Undefined when they have another form, which only the browser knows. */
+  async #read(): Promise<z.output<typeof Preferences> | undefined> {
+    const file = await readRegularFile(join(this.profile, 'Default', 'Preferences'), 16 * 2 ** 20);
+    return Preferences.safeParse(file ? jsonOf(file.bytes) : {}).data;
+  }
+
+  async #write(preferences: z.output<typeof Preferences>): Promise<void> {
+    const folder = join(this.profile, 'Default');
+    await mkdir(folder, { recursive: true, mode: 0o700 });
+    await atomicFile(join(folder, 'Preferences'), JSON.stringify(preferences));
   }
 }
 
