@@ -40,6 +40,6 @@ export class ReportStore {
   async save(report: ReportSchema): Promise<void> {
     const path = await managedPath(this.workspace, `${FOLDER}/${report.id}.json`, true);
     await sweepStaged(path);
-    await atomicFile(path, JSON.stringify(report));
+    await atomicFile(path, JSON.stringify(report), { durable: true }); // what it began is paid for
   }
 }

@@ -38,6 +38,7 @@ test('creates folder and file for the user alone, and takes each step once', asy
   for (let time = 0; time < 2; time++) {
     const database = await openDatabase(path, steps);
     expect([database.version, texts(database)]).toEqual([3, ['third']]);
+    expect(database.get('PRAGMA synchronous')).toEqual({ synchronous: 3 }); // what was answered outlasts a power cut
     database.close();
   }
   expect([statSync(folder).mode & 0o777, statSync(path).mode & 0o777]).toEqual([0o700, 0o600]);

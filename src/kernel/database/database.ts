@@ -37,6 +37,7 @@ export async function openDatabase(path: string, steps: readonly SchemaStep[] = 
       throw new DatabaseFault('database-newer', `${path} was written by a newer version of the application.`, [path]);
     }
     chmodSync(path, 0o600);
+    database.script('PRAGMA synchronous = EXTRA'); // else a power cut takes back what was answered
     for (const step of steps) database.bringTo(step);
     return database;
   } catch (error) {
