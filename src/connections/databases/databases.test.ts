@@ -85,6 +85,12 @@ test('nothing is written, even where no guard has looked at the statement', asyn
   expect(await readFile(path)).toEqual(before);
 });
 
+test('no function shows where things lie in memory', async () => {
+  const { ask } = await openLibrary();
+  const shown = ask('SELECT hex(fts3_tokenizer(?))', { parameters: ['simple'] });
+  await expect(shown).rejects.toThrow('query-rejected');
+});
+
 test('what is wrong in a statement is named', async () => {
   const { ask } = await openLibrary();
   for (const [sql, detail] of [

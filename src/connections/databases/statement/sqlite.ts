@@ -20,7 +20,8 @@ export function run({ config, sql, parameters, timeoutMs }: StatementFor<'sqlite
   try {
     database.exec('PRAGMA query_only=ON; PRAGMA trusted_schema=OFF;');
     if (typeof database.setAuthorizer !== 'function') throw new StatementError('sqlite-runtime-unsupported');
-    database.setAuthorizer((action, name) => {
+    database.setAuthorizer((action, name, called) => {
+      if (called === 'fts3_tokenizer') return SQLITE_DENY; // with values of its own, it shows and sets addresses in memory
       const isReading =
         action === SQLITE_PRAGMA ? readingPragmas.includes(name ?? '') : readingActions.includes(action);
       return isReading ? SQLITE_OK : SQLITE_DENY;
