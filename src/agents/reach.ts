@@ -11,6 +11,8 @@ import {
 import { isInside } from '../kernel/canonical-path.js';
 import type { AgentStore } from './store/agent-store.js';
 
+const knowledge = { none: 0, read: 1, 'read-write': 2 } as const;
+
 /** What an agent can do beyond its own folder and the tools that all agents have. */
 interface Reach {
   /** It comes with the application, and its user trusts it with more than is written here. */
@@ -23,6 +25,8 @@ interface Reach {
   /** Skills of the library whose secrets a shell can use. */
   readonly secrets: readonly string[];
   readonly accounts: ConnectionBindingsSchema;
+  /** Of what all agents know, how much it may do: nothing, read, or write as well. */
+  readonly knowledge: number;
 }
 
 export interface ReachServices {
@@ -47,6 +51,7 @@ function reachOf(agent: AgentRecordSchema, connections: ReachServices['connectio
     packages: selection?.plugins ?? [],
     secrets: hasShell && selection ? usedSkills(selection).map(({ id }) => id) : [],
     accounts: coding ? [] : [approved, selection?.connections ?? []].reduce(mergeConnectionSources, own),
+    knowledge: knowledge[agent.ontologyAccess],
   };
 }
 
@@ -62,6 +67,7 @@ function advantageOf(other: Reach, own: Reach): string | undefined {
   if (!other.folders.every(isCovered)) return 'files and folders of the user';
   if (!own.isCoding && !isAmong(other.packages, own.packages)) return 'additional packages';
   if (!isAmong(other.secrets, own.secrets)) return 'skills with credentials';
+  if (other.knowledge > own.knowledge) return 'more access to the workspace ontology';
   return includesConnectionSources(own.accounts, other.accounts) ? undefined : 'connected accounts';
 }
 
@@ -92,6 +98,7 @@ const nothing: Reach = {
   packages: [],
   secrets: [],
   accounts: [],
+  knowledge: knowledge.read, // as every agent of which the user has not said otherwise
 };
 
 const isAmong = (items: readonly string[], all: readonly string[]) => items.every((item) => all.includes(item));
