@@ -5,7 +5,7 @@ import { workbookText } from './workbook.js';
 import { attributeOf, tagsOf, targetsOf } from './xml.js';
 
 const officeLimits = { maxParts: 10_000, maxBytes: 64 * 2 ** 20 };
-const pdfLimits = { maxPages: 5_000, maxChars: 20_000_000, keepsLines: true };
+const pdfLimits = { maxPages: 5_000, maxChars: 20_000_000 };
 
 /** What a Word, Excel, PowerPoint or PDF file says, in lines. Undefined for other files. Belongs into a thread of its own. */
 export async function documentText(bytes: Uint8Array): Promise<string | undefined> {
@@ -15,7 +15,11 @@ export async function documentText(bytes: Uint8Array): Promise<string | undefine
     const text = await pdfText(bytes, pdfLimits);
     return text.trim() || 'There is no text in this PDF, only pictures. Scanned pages have to go through OCR first.';
   }
-  if (!start.startsWith('PK')) return undefined;
+  return start.startsWith('PK') ? (await officeText(bytes)) || '(empty)' : undefined;
+}
+
+/** The same for a file that can only be one of Office; empty when it says nothing. */
+export async function officeText(bytes: Uint8Array): Promise<string> {
   const parts = await officeParts(bytes, (name) => /^(word|xl|ppt)\/.*\.(xml|rels)$/.test(name), officeLimits);
   if (parts.has('xl/workbook.xml')) return workbookText(parts);
   return parts.has('ppt/presentation.xml') ? deckText(parts) : wordText(parts);
@@ -29,7 +33,7 @@ function wordText(parts: ReadonlyMap<string, string>): string {
     const text = kind && paragraphsOf(xml);
     return text ? [`[${kind}]\n${text}`] : [];
   });
-  return [body, ...others].join('\n\n') || '(empty)';
+  return [body, ...others].join('\n\n');
 }
 
 /** The slides in the order in which they are shown, each with its notes. */

@@ -4,8 +4,6 @@ import { capInflate } from './capped-inflate.js';
 interface Options {
   readonly maxPages: number;
   readonly maxChars: number;
-  /** Without them each page is one line. */
-  readonly keepsLines?: boolean;
 }
 
 /** The texts of all pages. Refuses a PDF that holds more than it may. Belongs into a thread of its own. */
@@ -15,7 +13,7 @@ export const pdfText = (bytes: Uint8Array, options: Options): Promise<string> =>
     readPages(bytes, options).then(resolve, reject);
   });
 
-async function readPages(bytes: Uint8Array, { maxPages, maxChars, keepsLines }: Options): Promise<string> {
+async function readPages(bytes: Uint8Array, { maxPages, maxChars }: Options): Promise<string> {
   let lacksCharacters = false;
   const Tables = class {
     async fetch({ kind }: { kind: string }): Promise<never> {
@@ -31,10 +29,7 @@ async function readPages(bytes: Uint8Array, { maxPages, maxChars, keepsLines }: 
     let text = '';
     for (let number = 1; number <= document.numPages; number++) {
       const { items } = await (await document.getPage(number)).getTextContent();
-      const runs = items.filter((item) => 'str' in item);
-      const page = keepsLines
-        ? runs.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join('')
-        : runs.flatMap(({ str }) => (str.trim() ? [str] : [])).join(' ');
+      const page = items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('');
       if (page) text += `\nPage ${number}\n${page}`;
       if (text.length > maxChars) throw new Error('PDF text exceeds the conversion limit.');
       if (lacksCharacters) throw new Error(foreignCharacters);

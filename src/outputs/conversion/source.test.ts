@@ -6,37 +6,25 @@ const png = Buffer.from('89504e470d0a1a0a00', 'hex');
 const chinese = `<</Type/Font/Subtype/Type0/BaseFont/Ming/Encoding/ETen-B5-H/DescendantFonts[<</Type/Font/Subtype/CIDFontType0
   /BaseFont/Ming/CIDSystemInfo<</Registry(Adobe)/Ordering(CNS1)/Supplement 0>>>>]>>`;
 const locked = `/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O<${'12'.repeat(32)}>/U<${'34'.repeat(32)}>>>`;
-const entities = (count: number) =>
-  Array.from({ length: count }, (_, level) => `<!ENTITY e${level + 1} "${`&e${level};`.repeat(10)}">`).join('');
+const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
 
 test.each<[name: string, file: Uint8Array, text: string]>([
   ['a/prices.csv', Buffer.from('\ufeffA,B\n報告,1'), 'A,B\n報告,1'],
   ['a.ui.json', Buffer.from('{}'), '{}'],
-  ['a.PDF', pdfOf(drawn('One', 'Two'), { pages: 2 }), '\nPage 1\nOne Two\nPage 2\nOne Two'],
+  ['a.PDF', pdfOf(drawn('One', 'Two'), { pages: 2 }), '\nPage 1\nOne\nTwo\nPage 2\nOne\nTwo'],
   [
-    'a.docx',
-    zipOf({
-      'word/document.xml': '<w:p a="no"><w:t>Fish &amp;</w:t><w:r><w:t> chips</w:t></w:r><w:t/></w:p>',
-      'word/header2.xml': '<h>Two</h>',
-      'word/header10.xml': '<h>Ten</h>',
-      'word/styles.xml': '<s>no</s>',
-    }),
-    '\nword/document.xml\nFish &amp; chips\nword/header2.xml\nTwo\nword/header10.xml\nTen',
+    'a.docx', // a bold digit and a spelling that was looked at cut a text into pieces
+    zipOf({ 'word/document.xml': `<w:p>${['Fish &amp; chips: 1', '2', '50 €'].map(run).join('')}</w:p>` }),
+    'Fish & chips: 1250 €',
   ],
   [
-    'a.pptx',
+    'a.xlsx',
     zipOf({
-      'ppt/slides/slide10.xml': '<a>Ten</a>',
-      'ppt/slides/slide2.xml': '<a>Two</a>',
-      'ppt/notesSlides/notesSlide3.xml': '<a>Say</a>',
+      'xl/workbook.xml': '<sheets><sheet name="Ports" r:id="a"/></sheets>',
+      'xl/_rels/workbook.xml.rels': '<Relationship Id="a" Target="worksheets/sheet1.xml"/>',
+      'xl/worksheets/sheet1.xml': '<row r="1"><c r="B1"><v>17</v></c></row>',
     }),
-    '\nppt/notesSlides/notesSlide3.xml\nSay\nppt/slides/slide2.xml\nTwo\nppt/slides/slide10.xml\nTen',
-  ],
-  ['a.xlsx', zipOf({ 'xl/worksheets/sheet1.xml': '<v>1</v>' }), '\nxl/worksheets/sheet1.xml\n<v>1</v>'],
-  [
-    'bomb.docx',
-    zipOf({ 'word/document.xml': `<!DOCTYPE a [<!ENTITY e0 "ha">${entities(9)}]><a>&e9;</a>` }),
-    '\nword/document.xml\n&e9;',
+    'Sheet "Ports"\n\tB\n1\t17',
   ],
 ])('%s becomes text', async (name, file, text) => {
   expect(await readReportSource(name, file)).toEqual({ name, text, images: [] });
@@ -67,13 +55,14 @@ test.each<[name: string, file: () => Uint8Array, refusal: string]>([
   ['locked.pdf', () => pdfOf(drawn('One'), { trailer: locked }), 'This PDF is protected by a password.'],
   ['old.pdf', () => pdfOf(drawn('\\244\\244'), { font: chinese }), 'Print it into a new PDF'],
   ['bomb.pdf', () => pdfBomb(10_000), 'too large to be read once it is unpacked'],
-  ['empty.docx', () => zipOf({ 'word/styles.xml': '' }), 'no readable content or too many sections'],
+  ['none.docx', () => zipOf({ 'other.xml': '' }), 'no readable content or too many sections'],
+  ['empty.docx', () => zipOf({ 'word/document.xml': '<w:p/>' }), 'No readable content was found.'],
   [
     'bomb.docx',
-    () => zipOf({ 'word/document.xml': ' '.repeat(4_194_305) }),
+    () => zipOf({ 'word/document.xml': ' '.repeat(2 ** 26 + 1) }),
     'Office XML exceeds the conversion limit.',
   ],
-  ['deep.docx', () => zipOf({ 'word/document.xml': '<a>'.repeat(1_000_000) }), 'nested tags'],
+  ['deep.docx', () => zipOf({ 'word/document.xml': '<a>'.repeat(1_000_000) }), 'No readable content was found.'],
 ])('%s is refused', async (name, file, refusal) => {
   await expect(readReportSource(name, file())).rejects.toThrow(refusal);
 });

@@ -1,7 +1,7 @@
 import { ChatImageSchema } from '../../contracts/executions/attachments.js';
+import { officeText } from '../../formats/documents/document-text.js';
 import { refuseCompound } from '../../formats/documents/office-parts.js';
 import { pdfText } from '../../formats/documents/pdf-text.js';
-import { officeText } from './office-text.js';
 import { plainCheck } from './plain-check.js';
 
 /** A file as the model gets it. */
@@ -39,7 +39,7 @@ function textOf(extension: string, bytes: Uint8Array): string | Promise<string> 
     case 'docx':
     case 'pptx':
     case 'xlsx':
-      return officeText(extension, bytes);
+      return officeText(bytes);
     default:
       return plainText(bytes);
   }
