@@ -1,6 +1,8 @@
+import { memo } from 'react';
 import { Badge } from '../../shared/kit/badge.js';
+import { compareLines } from '../../shared/kit/compare-lines.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
-import { TextView } from '../../shared/kit/text-view.js';
+import { Comparison, TextView } from '../../shared/kit/text-view.js';
 import { t } from '../../shared/language/translate.js';
 import type { ImprovementDetails as Details } from './improvement-history.js';
 import { summarizeTextDiff } from './text-diff.js';
@@ -64,6 +66,7 @@ function ChangedTarget({ name, before, after }: { name: string; before: string |
       )}
       <Disclosure title={`${t('View full text before & after')} (${name})`}>
         <div className="grid gap-2">
+          {before !== null && after !== null && <Changes label={t('Updated content')} before={before} after={after} />}
           <p className="font-medium">{t('Before')}</p>
           <TextView label={t('Before')}>{before ?? t('(absent)')}</TextView>
           <p className="font-medium">{t('After')}</p>
@@ -73,6 +76,11 @@ function ChangedTarget({ name, before, after }: { name: string; before: string |
     </section>
   );
 }
+
+/** Compared once, however often what stands around is drawn anew. */
+const Changes = memo(({ label, before, after }: { label: string; before: string; after: string }) => (
+  <Comparison label={label} lines={compareLines(before, after)} />
+));
 
 const Lines = ({ title, lines, look }: { title: string; lines: readonly string[]; look: string }) => (
   <div className={`grid gap-1 rounded-md px-3 py-2 text-xs ${look}`}>

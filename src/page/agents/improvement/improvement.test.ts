@@ -51,6 +51,8 @@ test('a problem becomes a suggestion, which is applied, tried and taken back', a
   const [, details] = await dialog.getByRole('button', { name: 'Technical details (optional)' }).all();
   await details?.click();
   await dialog.getByText('Count uplinks twice.').waitFor();
+  await dialog.getByRole('button', { name: 'View full text before & after (AGENTS.md)' }).click();
+  await dialog.getByLabel('Updated content').getByText('Count uplinks twice.').waitFor();
   await dialog.getByText('Skill: old').last().scrollIntoViewIfNeeded();
   await photograph(page, host, 'improve-details');
   await dialog.getByRole('button', { name: 'Apply changes' }).press('Enter');
