@@ -42,6 +42,7 @@ test('searches show the resources at their places and pass over what the agent m
       'agents/garden/work/plan.md': 'water the roses',
       'agents/garden/work/sub/closed.md': 'water: not for this model',
       'agents/garden/.git/config': 'water',
+      'agents/garden/harness-resources/1/AGENTS.md': 'water: an older one',
       'agents/garden/.ruravo/memory.json': 'water',
       'home/a.md': 'water',
     },
@@ -72,6 +73,7 @@ test('searches show the resources at their places and pass over what the agent m
       'work/plan.md:1:water the roses',
     ].join('\n'),
   );
+  expect(await callTool(tools, 'ls', { path: 'harness-resources/1' })).toBe('AGENTS.md');
   await expect(callTool(tools, 'grep', { pattern: 'a', path: '.ruravo' })).rejects.toThrow('Application-owned');
 });
 
@@ -86,6 +88,7 @@ test('reads the text of documents line by line, and a text with the name of one'
     /^Two\n\n\[Lines 2 to 2 of 3/,
   );
   expect(await callTool(tools, 'read', { path: 'false.pdf' })).toBe('only words');
+  expect(await callTool(tools, 'grep', { pattern: 'Two|only' })).toBe('false.pdf:1:only words\nplan.docx:2:Two');
 });
 
 test.each(['__proto__', 'constructor/10', '說明 書.md', 'two\nlines', '..hidden', '-rf *', 'é'.repeat(120)])(
@@ -180,7 +183,7 @@ test('a file that is too large to read can be searched', async () => {
   const { context } = await testAgent({ 'agents/garden/work/a.log': log });
   const tools = fileTools(context);
   const path = 'work/a.log';
-  await expect(callTool(tools, 'read', { path })).rejects.toThrow('File is larger than the 4 MiB basic-read limit.');
+  await expect(callTool(tools, 'read', { path })).rejects.toThrow('larger than the 4 MiB basic-read limit');
   expect(await callTool(tools, 'grep', { path, pattern: 'needle .$', context: 1 })).toBe(
     `a.log:5000:${line}a.log:5001:the needle 針\na.log:5002:${line.trim()}`,
   );
@@ -217,13 +220,27 @@ test('a search is bounded and says what it left out', async () => {
   expect(await grep({})).toBe('d.txt:1:line 6\n[Files that could not be read: 1.]');
 });
 
+test('a search reads the tables that Excel writes on Windows', async () => {
+  const { context } = await testAgent({ 'agents/garden/work/a.csv': Buffer.from('Name\nM\xfcller\n', 'latin1') });
+  expect(await callTool(fileTools(context), 'grep', { pattern: 'Müller' })).toBe('work/a.csv:2:Müller');
+});
+
+test('a file is found by a name that only looks like its own', async () => {
+  const name = 'It’s at 9.41\u202fAM, u\u0308ber.md';
+  const { context } = await testAgent({ [`agents/garden/work/${name}`]: 'shot' });
+  const tools = fileTools(context);
+  expect(await callTool(tools, 'read', { path: "work/It's at 9.41 AM, über.md" })).toBe('shot');
+  await writeFile(join(context.cwd, 'work', name.replace('’', "'")), 'another');
+  await expect(callTool(tools, 'read', { path: "work/It's at 9.41 AM, über.md" })).rejects.toThrow('does not exist');
+});
+
 test('a search of too many paths says so instead of giving a part', async () => {
-  const resources = Object.fromEntries(Array.from({ length: 4_999 }, (_, index) => [`scripts/${index}`, '']));
+  const resources = Object.fromEntries(Array.from({ length: 99_999 }, (_, index) => [`scripts/${index}`, '']));
   const { context } = await testAgent({}, { resources });
   const find = () => callTool(fileTools(context), 'find', { pattern: '1234', path: 'scripts' });
   expect(await find()).toBe('scripts/1234');
   context.resources['scripts/more'] = '';
-  await expect(find()).rejects.toThrow('Search exceeds 5000 paths. Select a narrower directory.');
+  await expect(find()).rejects.toThrow('Search exceeds 100000 paths. Select a narrower directory.');
 });
 
 test('its own instructions are replaced only once the user can get them back', async () => {

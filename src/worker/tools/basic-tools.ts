@@ -16,6 +16,7 @@ import { type SearchRequest, searchFiles } from './file-search.js';
 import { GuardedFiles } from './guarded-files.js';
 import { createReadTool } from './read-tool.js';
 import type { ResourceSnapshot } from './resource-snapshot.js';
+import { spelledPath } from './spelled-path.js';
 
 /**
  * The file tools of an agent. `authorize` is asked about every path that is read from the disk, and again when its
@@ -64,7 +65,7 @@ export function createBasicTools(context: AgentContext, options: GuardOptions, s
     {
       ...createGrepToolDefinition(root),
       description:
-        'Search file contents by literal text or regular expression in the selected directory. Skips application metadata; bounded search without external binaries.',
+        'Search file contents by literal text or regular expression in the selected directory. Skips application metadata; bounded search without external binaries. Of Word, Excel, PowerPoint and PDF files it searches the text.',
       execute: (_callId, args, signal) => searchFiles(files, root, args as unknown as SearchRequest, signal),
     },
   ];
@@ -75,10 +76,11 @@ export function createBasicTools(context: AgentContext, options: GuardOptions, s
 function withPlace(tool: Tool, files: GuardedFiles, root: string): Tool {
   return {
     ...tool,
-    execute: (callId, args, ...others) => {
+    execute: async (callId, args, ...others) => {
       const { path = '.' } = args as { path?: string };
       const asked = resolvePath(root, path);
-      const place = files.placeOf(asked);
+      const written = files.placeOf(asked);
+      const place = tool.name === 'write' ? written : await spelledPath(files, written);
       return tool.execute(callId, place === asked ? args : { ...args, path: place }, ...others);
     },
   };

@@ -61,13 +61,13 @@ const rows: Row[] = [
   {
     context: { ...versioned, ...system },
     refused: ['write', 'skills/tea/SKILL.md'],
-    refusal: 'Versioned Agent resources are changed through improvement proposals, not file tools.',
+    refusal: 'Versioned Agent resources are changed through resources.write or improvement proposals, not file tools.',
     allowed: ['write', 'work/skills/tea.md'],
   },
   {
     context: versioned,
     refused: ['write', 'agents.MD'],
-    refusal: 'Versioned Agent resources are changed through improvement proposals, not file tools.',
+    refusal: 'Versioned Agent resources are changed through resources.write or improvement proposals, not file tools.',
     allowed: ['write', 'AGENTS.md.txt'],
   },
   {

@@ -89,6 +89,11 @@ export class FileGuard {
     return folder ? movedInto(folder.written, folder.real, path) : path;
   }
 
+  /** Whether the rules let it be read. `check` asks the host as well. */
+  isOpen(path: string): boolean {
+    return this.#refusalOf(path, 'read') === undefined;
+  }
+
   /** Throws what the model is to read when the absolute path may not be used so. */
   async check(path: string, use: FileUse): Promise<void> {
     const refusal = this.#refusalOf(path, use);
@@ -102,7 +107,7 @@ export class FileGuard {
 
   /** Those of the paths that may be read. They stand in a folder that has been checked. */
   async readable(paths: readonly string[], folder: string): Promise<string[]> {
-    const open = paths.filter((path) => this.#refusalOf(path, 'read') === undefined);
+    const open = paths.filter((path) => this.isOpen(path));
     return (await this.#authorized(open)).filter((path) => !leadsThroughLink(path, folder));
   }
 

@@ -68,7 +68,11 @@ const rules: readonly Rule[] = [
       use === 'write' &&
       isVersioned &&
       ['harness-resources', 'AGENTS.md', 'skills', 'scripts'].some((name) => isNamed(top, name)),
-    'Versioned Agent resources are changed through improvement proposals, not file tools.',
+    {
+      tool: 'ruruvevev',
+      text: 'Versioned Agent resources are changed through resources.write or improvement proposals, not file tools.',
+      otherwise: 'Versioned Agent resources are changed through improvement proposals, not file tools.',
+    },
   ],
   [
     ({ use, top }) => use === 'write' && isNamed(top, 'predefine-skills'),

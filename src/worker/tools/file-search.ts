@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { globMatcher, type TextMatcher, type ToolResult, textMatcher, toUtf8 } from '@ulmira/pi-runtime';
+import { DocumentReader, isDocument } from '../../formats/documents/read-document.js';
 import { isMissing } from '../../kernel/errors.js';
 import { cutText } from '../../kernel/text.js';
 import type { FoundFile, GuardedFiles } from './guarded-files.js';
@@ -24,6 +25,8 @@ const MAX_LINE_CHARS = 1_000;
 const MAX_RESULT_CHARS = 20_000;
 /** Each can take 64 MiB of memory. */
 const FILES_AHEAD = 4;
+/** How long a search may unpack documents. Those that are left count as unread. */
+const DOCUMENTS_MS = 30_000;
 /** How long a search may keep the process from hearing anything, the word to stop included. */
 const TURN_MS = 20;
 
@@ -47,30 +50,48 @@ export async function searchFiles(
   const most = Math.min(Math.max(limit, 1), MAX_LINES);
 
   const turns = new Turns(signal);
+  const documents = new DocumentReader();
+  const over = new AbortController();
+  const reading = signal ? AbortSignal.any([signal, over.signal]) : over.signal;
+  const end = performance.now() + DOCUMENTS_MS;
+  const textIn = async ({ name }: FoundFile, bytes: Buffer) => {
+    if (!isDocument(name)) return toUtf8(bytes);
+    if (performance.now() > end) throw new Error('There was no time left for this document.');
+    const text = await documents.read(bytes, reading);
+    return text === undefined ? toUtf8(bytes) : Buffer.from(text);
+  };
   const lines: string[] = [];
   const shown = new Set<FoundFile>();
   let unread = 0;
   const contents = readAhead(
     found.filter(({ name }) => isWanted(name)),
     (file) =>
-      files.readFound(file).then(toUtf8, (error) => {
-        if (file.path === start) throw error;
-        return undefined;
-      }),
+      files
+        .readFound(file)
+        .then((bytes) => textIn(file, bytes))
+        .catch((error) => {
+          if (file.path === start) throw error;
+          return undefined;
+        }),
   );
-  for await (const { file, bytes } of contents) {
-    if (turns.isOver) await turns.next();
-    if (!bytes) unread += 1;
-    if (!bytes || bytes.includes(0)) continue;
-    for await (const match of matchesIn(bytes, matcher, turns)) {
-      shown.add(file);
-      for (const line of linesAround(bytes, match.line, radius)) {
-        const text = line.number === match.line.number ? textAround(bytes, match) : beginningOf(bytes, line);
-        lines.push(`${file.name}:${line.number}:${text}`);
+  try {
+    for await (const { file, bytes } of contents) {
+      if (turns.isOver) await turns.next();
+      if (!bytes) unread += 1;
+      if (!bytes || bytes.includes(0)) continue;
+      for await (const match of matchesIn(bytes, matcher, turns)) {
+        shown.add(file);
+        for (const line of linesAround(bytes, match.line, radius)) {
+          const text = line.number === match.line.number ? textAround(bytes, match) : beginningOf(bytes, line);
+          lines.push(`${file.name}:${line.number}:${text}`);
+        }
+        if (lines.length >= most) break;
       }
       if (lines.length >= most) break;
     }
-    if (lines.length >= most) break;
+  } finally {
+    over.abort(); // for those that were read ahead
+    void documents.close();
   }
   await files.release([...shown]);
   return resultOf(lines, unread, lines.length >= most);

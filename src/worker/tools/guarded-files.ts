@@ -1,14 +1,16 @@
 import { constants, lstatSync } from 'node:fs';
 import { access, chmod, readdir } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
+import { toUtf8 } from '@ulmira/pi-runtime';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { isResourcePath } from '../../formats/agent-resources.js';
+import { isDocument } from '../../formats/documents/read-document.js';
 import { atomicFile } from '../../kernel/atomic-file.js';
 import { isMissing } from '../../kernel/errors.js';
 import { makeFolder } from '../../kernel/make-folder.js';
 import { entryAt } from '../../kernel/managed-path.js';
 import { unportable } from '../../kernel/portable-name.js';
-import { FileRefused, readRegularFile } from '../../kernel/regular-file.js';
+import { FileRefused, readBeginning, readRegularFile } from '../../kernel/regular-file.js';
 import { readSmallFile } from '../../kernel/small-file.js';
 import { FileGuard, type GuardOptions } from './file-guard.js';
 import { refuseBrokenResource } from './resource-limits.js';
@@ -18,9 +20,13 @@ const MIB = 2 ** 20;
 const MAX_READ_BYTES = 4 * MIB;
 const MAX_WRITE_BYTES = MIB;
 const MAX_SEARCHED_BYTES = 64 * MIB;
-const MAX_WALKED_PATHS = 5_000;
+/** So much of a file tells whether it is text. */
+const TOLD_BY = 8_192;
+const MAX_WALKED_PATHS = 100_000;
 
 const hidden = new Set(['.ruravo', '.git']);
+/** Copies of the agent's texts, one for each version that ever ran: in lists and searches they would bury its own files. */
+const VERSIONS = 'harness-resources';
 
 export interface FoundFile {
   readonly path: string;
@@ -105,6 +111,12 @@ export class GuardedFiles {
     }
   }
 
+  /** Whether the agent could look there, and there is nothing. Asks the disk alone, and only about places that are open. */
+  async lacks(path: string): Promise<boolean> {
+    const isKnown = this.snapshot.textOf(path) !== undefined || this.snapshot.namesIn(path);
+    return !isKnown && this.#guard.isOpen(path) && !(await entryAt(path).catch(() => true));
+  }
+
   async isFolder(path: string): Promise<boolean> {
     await this.#guard.check(path, 'read');
     return this.#isFolder(path);
@@ -145,7 +157,11 @@ export class GuardedFiles {
   async readFound({ path }: FoundFile): Promise<Buffer> {
     const resource = this.snapshot.textOf(path);
     if (resource !== undefined) return Buffer.from(resource);
-    return readSmallFile(path) ?? readFromDisk(path, MAX_SEARCHED_BYTES);
+    const small = readSmallFile(path);
+    if (small) return small;
+    const { bytes } = (!isDocument(path) && (await readBeginning(path, TOLD_BY).catch(() => undefined))) || {};
+    const isPicture = bytes && toUtf8(bytes).includes(0); // or a film, or anything else that is no text
+    return isPicture ? bytes : readFromDisk(path, MAX_SEARCHED_BYTES);
   }
 
   /** Fails when one of these files, or the permission to read it, has changed since. */
@@ -178,8 +194,9 @@ export class GuardedFiles {
       if (isMissing(error)) return [];
       throw error;
     });
-    const resources = this.snapshot.namesIn(folder) ?? [];
-    return [...new Set([...names.filter((name) => !hidden.has(name)), ...resources])].sort();
+    const isShown = (name: string) => !hidden.has(name) && !(name === VERSIONS && folder === this.#root);
+    const resources = [...(this.snapshot.namesIn(folder) ?? [])];
+    return [...new Set([...names, ...resources])].filter(isShown).sort();
   }
 }
 
@@ -189,9 +206,10 @@ async function readFromDisk(path: string, maxBytes: number): Promise<Buffer> {
     if (file) return file.bytes;
   } catch (error) {
     if (!(error instanceof FileRefused)) throw error;
+    const isSearched = maxBytes > MAX_READ_BYTES;
     throw new Error(
       error.code === 'too-large'
-        ? 'File is larger than the 4 MiB basic-read limit.'
+        ? `File is larger than the 4 MiB basic-read limit.${isSearched ? '' : ' Its text can be searched with grep.'}`
         : `${path} is not a file. List a folder with ls.`,
     );
   }

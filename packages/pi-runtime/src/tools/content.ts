@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 
 /** A file's bytes: at once, or in pieces when there may be too many of them to hold. */
@@ -27,11 +28,15 @@ export async function* textPiecesOf(content: FileContent, signal?: AbortSignal):
   }
 }
 
-/** A text as UTF-8 whatever its byte-order mark says; other content as it is. */
+/** A text as UTF-8, whatever its byte-order mark says, or as it looks without one; other content as it is. */
 export function toUtf8(bytes: Buffer): Buffer {
-  const text = utf16Decoder(bytes)?.decode(bytes);
-  return text === undefined ? bytes : Buffer.from(text);
+  const decoder = utf16Decoder(bytes) ?? (isLatin1(bytes) ? new TextDecoder('windows-1252') : undefined);
+  return decoder ? Buffer.from(decoder.decode(bytes)) : bytes;
 }
+
+/** Whether it is text, but none of its letters outside ASCII is one in UTF-8. */
+const isLatin1 = (bytes: Buffer): boolean =>
+  !isUtf8(bytes) && !bytes.includes(0) && !/[\u0080-\ufffc]/.test(bytes.toString());
 
 function utf16Decoder([first, second]: Uint8Array): TextDecoder | undefined {
   if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le');

@@ -7,9 +7,15 @@ const TOKEN = /\*\*\/|\*+|\?|\[!?\]?[^\]]*\]|\\.|[{},]|[^*?[\\{},]+|./gsu;
  * within one part, "**" spans any number of them, "[a-z]" and "{one,other}" are alternatives.
  */
 export function globMatcher(pattern: string): (path: string) => boolean {
-  const expression = compileGlob(pattern.replace(/^\.\//, ''));
-  return (path) => expression.testExact(path) || expression.testExact(path.slice(path.lastIndexOf('/') + 1));
+  const expression = compileGlob(asTyped(pattern.replace(/^\.\//, '')));
+  return (path) => {
+    const typed = asTyped(path);
+    return expression.testExact(typed) || expression.testExact(typed.slice(typed.lastIndexOf('/') + 1));
+  };
 }
+
+/** A Mac keeps a letter and its accent apart in names, and puts narrow spaces into those of screenshots. */
+const asTyped = (text: string): string => text.normalize('NFC').replace(/[\u00a0\u202f]/g, ' ');
 
 /** For whole paths. Takes time linear in the length of the path, whatever the pattern. */
 export function compileGlob(pattern: string, { braces = true } = {}): RE2JS {

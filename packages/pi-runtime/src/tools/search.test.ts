@@ -29,6 +29,7 @@ test.each([
   ['[!a-c]?.md', ['dx.md'], ['ax.md', 'd/.md']],
   ['a{b', ['a{b'], ['ab']],
   [`${'*a'.repeat(30)}b`, [], ['a'.repeat(5000)]],
+  ['*über*AM*', ['u\u0308ber 9.41\u202fAM.png'], ['uber 9.41 AM.png']],
 ])('the pattern %s finds what it should', (pattern, found, others) => {
   const matches = globMatcher(pattern);
   expect([...found, ...others].filter(matches)).toEqual(found);
