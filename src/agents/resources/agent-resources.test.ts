@@ -178,6 +178,7 @@ test('a file is written and removed only by who knows what stands there', async 
   await write('skills/a/b.md', sha256('whatever'), 'ü');
   await expect(write('skills/a/b.md', null, 'v')).rejects.toEqual(conflict);
   await write('skills/a/b.md', sha256('ü'), 'v');
+  await expect(write('skills/a/SKILL.md', null, '# Report guide')).rejects.toEqual(refused('AGENT_INVALID'));
 
   const remove = (path: string, expectedHash: string) => resources.remove({ ...seen(), path, expectedHash });
   await expect(remove('skills/a/b.md', sha256('ü'))).rejects.toEqual(conflict);

@@ -28,6 +28,7 @@ import {
   type OwnFile,
   type ResourceTexts,
   requirePortable,
+  requireUsable,
   resourceText,
 } from './resource-files.js';
 import { versionFolder } from './version-folder.js';
@@ -183,6 +184,7 @@ export class AgentResources {
         throw conflict('Resource changed. Inspect before retrying.');
       }
       if (current === null) requirePortable(path);
+      requireUsable(path, content);
       await before?.(agent, { file: { path, before: current, after: content } });
       await sweepStaged(file);
       await atomicFile(file, content);

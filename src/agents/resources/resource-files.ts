@@ -94,6 +94,15 @@ export async function readResourceFiles(directory: string, { hasVersion = false 
   return { texts, files, warnings: [...leftOut].map(([reason, paths]) => `${nameSome(paths)} left out: ${reason}`) };
 }
 
+/** Refuses a text that every run would leave out, in words to correct it. */
+export function requireUsable(path: string, text: string): void {
+  try {
+    checkResource(path, text);
+  } catch (error) {
+    throw invalid(reasonOf(error));
+  }
+}
+
 const EXECUTABLE = 0o111;
 
 /** What a model is told before it begins; it reads all others from the disk. */

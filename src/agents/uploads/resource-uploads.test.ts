@@ -77,6 +77,12 @@ test('every step can be repeated, and the target changes only at the end, as a w
   await expect(send(0, NEW)).rejects.toThrow('Upload is no longer staging.');
 });
 
+test('a model, which cannot compute size and digest, leaves them out', async () => {
+  const selected = await uploaded({ totalBytes: undefined, sha256: undefined });
+  expect(await uploads.commit(selected)).toMatchObject({ sha256: sha256(NEW), totalBytes: Buffer.byteLength(NEW) });
+  expect(await instructions()).toBe(NEW);
+});
+
 test('a new file may be empty, and stands in folders of its own', async () => {
   const empty = { path: 'skills/a/notes.md', expectedHash: null, totalBytes: 0, sha256: sha256('') };
   const { uploadId } = await uploads.begin(announced(empty));

@@ -3,19 +3,21 @@ import { rm } from 'node:fs/promises';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { conflict, invalid } from '../../contracts/agents/refusals.js';
 import type { ResourceSavedSchema } from '../../contracts/agents/resources.js';
-import type {
-  UploadBeginSchema,
-  UploadChunkSchema,
-  UploadProgressSchema,
-  UploadSelectSchema,
+import {
+  MAX_UPLOAD_BYTES,
+  type UploadBeginSchema,
+  type UploadChunkSchema,
+  type UploadProgressSchema,
+  type UploadSelectSchema,
 } from '../../contracts/agents/uploads.js';
 import { Refusal } from '../../contracts/operation.js';
 import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
 import { sha256 } from '../../kernel/json.js';
 import { managedPath } from '../../kernel/managed-path.js';
+import { textIdentity } from '../../kernel/pages.js';
 import { textFile } from '../../kernel/text-file.js';
 import type { BeforeChange } from '../kept-versions.js';
-import { requirePortable } from '../resources/resource-files.js';
+import { requirePortable, requireUsable } from '../resources/resource-files.js';
 import type { AgentStore } from '../store/agent-store.js';
 import { readUpload, sweepUploads, type UploadSchema, uploadPath, writeUpload } from './upload-record.js';
 
@@ -57,9 +59,11 @@ export class ResourceUploads {
       const isRepeated = offset < received.length && received.subarray(offset, offset + piece.length).equals(piece);
       if (isRepeated) return progressOf(upload);
       if (offset !== received.length) throw conflict('Chunk offset does not match receivedBytes.');
-      if (received.length + piece.length > upload.totalBytes) {
+      const size = received.length + piece.length;
+      if (upload.totalBytes !== undefined && size > upload.totalBytes) {
         throw invalid('Chunk exceeds declared totalBytes.');
       }
+      if (size > MAX_UPLOAD_BYTES) throw invalid('A file may have 1 MiB.');
       const grown = { ...upload, content: upload.content + content };
       await writeUpload(record, grown);
       return progressOf(grown);
@@ -71,15 +75,17 @@ export class ResourceUploads {
       requireOwnFiles(agent);
       const record = await uploadPath(agent.directory, uploadId);
       const upload = await readUpload(record);
-      const { path, state, content, totalBytes, sha256: digest, expectedRevision, expectedHash } = upload;
-      const saved = { path, sha256: digest, totalBytes };
+      const { path, state, content, expectedRevision, expectedHash } = upload;
+      const saved = { path, ...textIdentity(content) };
       if (state === 'discarded') throw conflict('Upload was discarded.');
       if (state === 'committed') return saved;
       if (!(await hasReplaced(agent, upload))) {
         if (agent.revision !== expectedRevision) throw conflict('Agent configuration changed during upload.');
-        if (Buffer.byteLength(content) !== totalBytes || sha256(content) !== digest) {
+        const { totalBytes = saved.totalBytes, sha256: digest = saved.sha256 } = upload;
+        if (saved.totalBytes !== totalBytes || saved.sha256 !== digest) {
           throw conflict('Upload is incomplete or its digest does not match.');
         }
+        requireUsable(path, content);
         const target = await managedPath(agent.directory, path, true);
         const current = await textFile(target);
         if (hashOfText(current) !== expectedHash) {
@@ -121,8 +127,8 @@ const hashOf = async (path: string): Promise<string | null> => hashOfText(await 
 /** Whether a commit that was interrupted got as far as the target. Then only its last note is missing. */
 const hasReplaced = async (
   { directory }: Pick<AgentRecordSchema, 'directory'>,
-  { state, path, sha256: digest }: UploadSchema,
-): Promise<boolean> => state === 'committing' && (await hashOf(await managedPath(directory, path))) === digest;
+  { state, path, content }: UploadSchema,
+): Promise<boolean> => state === 'committing' && (await hashOf(await managedPath(directory, path))) === sha256(content);
 
 /** Others work with texts that are not in their folder. */
 function requireOwnFiles({ ownership, harnessResources }: AgentRecordSchema): void {

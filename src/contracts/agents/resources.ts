@@ -89,10 +89,10 @@ export const resources = {
       'Only Agents that the user owns. The text may have 3000 characters, and the whole request must keep to 32768 bytes; larger files go through resources.begin.',
       "Give the Agent's current revision and the file's current hash, null for a new file. Never give the new hash. The revision stays as it is.",
       'Sending the same text again does no harm. Changes apply from the next execution on.',
-      'A SKILL.md begins with front matter that gives a name and a description. Without them the Agent does not start.',
+      'A SKILL.md begins with front matter that gives a name and a description. Without them it is refused.',
     ],
     examples: [
-      `ruruvevev call resources.write '{"agentId":"<id>","path":"skills/report/SKILL.md","expectedRevision":1,"expectedHash":null,"content":"# Report guide"}'`,
+      `ruruvevev call resources.write '{"agentId":"<id>","path":"skills/report/SKILL.md","expectedRevision":1,"expectedHash":null,"content":"---\\nname: report\\ndescription: How to write a report.\\n---\\n# Report guide"}'`,
     ],
   },
   'resources.list': {

@@ -8,11 +8,11 @@ import { ResourceSavedSchema, replacedHash, resourceChange, resourceContent } fr
 /** The largest file that can be uploaded, in UTF-8 bytes. */
 export const MAX_UPLOAD_BYTES = 1_048_576;
 
-/** Announces the whole text, which then comes in chunks. */
+/** Announces a text, which then comes in chunks. A model cannot compute its size and digest: they are checked when given. */
 export const UploadBeginSchema = resourceChange.extend({
   expectedHash: replacedHash,
-  totalBytes: z.int().min(0).max(MAX_UPLOAD_BYTES),
-  sha256: DigestSchema,
+  totalBytes: z.int().min(0).max(MAX_UPLOAD_BYTES).optional(),
+  sha256: DigestSchema.optional(),
 });
 export type UploadBeginSchema = z.output<typeof UploadBeginSchema>;
 
@@ -48,12 +48,13 @@ export const uploads = {
   'resources.begin': {
     ...common,
     summary:
-      'Begin to upload an instruction, skill or script file that is too large for resources.write. Declares its final size and digest, and the hash of the file that it replaces.',
+      'Begin to upload an instruction, skill or script file that is too large for resources.write. Declares the hash of the file that it replaces.',
     input: UploadBeginSchema,
     reply: UploadProgressSchema,
     constraints: [
       'Only Agents that the user owns. The target is AGENTS.md or a file beneath skills/ or scripts/, without traversal or links.',
-      "Give the Agent's current revision, the target's current hash (null for a new file), and the final size in UTF-8 bytes with its SHA-256.",
+      "Give the Agent's current revision and the target's current hash (null for a new file).",
+      'Whoever can compute them also gives the final size in UTF-8 bytes and the SHA-256, which the commit then checks. Never guess them: leave them out.',
       'A file may have 1 MiB, and an Agent 32 uploads, committed ones included. What is not committed within 24 hours is dropped when a later upload begins.',
       'Staged text is never loaded by an execution.',
     ],
@@ -77,7 +78,7 @@ export const uploads = {
     input: UploadSelectSchema,
     reply: ResourceSavedSchema,
     constraints: [
-      'Succeeds only with every byte present, the declared SHA-256, the Agent at the revision of the beginning and the target still at its expected hash.',
+      'Succeeds only with the declared size and SHA-256, if any, the Agent at the revision of the beginning and the target still at its expected hash.',
       'The revision stays as it is. Running executions keep what they started with; the new file counts from the next one on.',
     ],
     examples: [`ruruvevev call resources.commit '{"agentId":"<id>","uploadId":"<upload UUID>"}'`],
