@@ -1,8 +1,13 @@
-/** Ends a clause: a mark between two words, or one of the full width, which needs no space behind it. */
-const mark = /[.!?;:,…]+(?=\s|$)|[。！？；：，、…“”"「」『』（）()]+|\n+/;
+/**
+ * Ends a clause: a mark between two words, or one of the full width, which needs no space behind it. Beside letters of
+ * languages that are written without spaces, neither does any other mark. A dash stands alone, as in lists.
+ */
+const mark =
+  /[.!?;:,…]+(?=\s|$|\p{Lo})|(?<=\p{Lo})[.!?;:,…]+|[。！？；：，、…“”„«»"「」『』（）()]+|(?<=^|\s)[-–—*•](?=\s)|\n+/u;
 
 const clausesOf = (text: string): string[] =>
   text
+    .replaceAll('’', "'")
     .split(mark)
     .map((clause) => clause.trim().replace(/\s+/g, ' '))
     .filter((clause) => clause !== '');
