@@ -97,6 +97,46 @@ test.each<[string, string | string[], object]>([
     },
   ],
   [
+    'what stands behind a large picture',
+    [
+      ...[mixed, '', '--part', 'Content-Type: text/plain', '', 'See the leak.', '--part', 'Content-Type: image/jpeg'],
+      ...['Content-Disposition: inline; filename=leak.jpeg', '', 'AAAA'.repeat(80_000), '--part'],
+      ...['Content-Type: text/plain', '', 'Come on Tuesday, not on Monday.', '--part--'],
+    ],
+    { text: expect.stringMatching(/^See the leak\.\s+Come on Tuesday, not on Monday\.\s*$/), truncated: false },
+  ],
+  [
+    'a large page beside which nothing but a blank stands',
+    [
+      ...[
+        'Content-Type: multipart/alternative; boundary=part',
+        '',
+        '--part',
+        'Content-Type: text/plain; charset=utf-8',
+      ],
+      ...['Content-Transfer-Encoding: quoted-printable', '', '=C2=A0', '--part', html, '', '<p>On Thursday.</p>'],
+      ...[`<!--${'a'.repeat(2 ** 18)}-->`, '--part--'],
+    ],
+    { text: 'On Thursday.', htmlConverted: true },
+  ],
+  [
+    'a page to which a mailing list has added its footer',
+    [
+      mixed,
+      '',
+      '--part',
+      html,
+      '',
+      '<p>On Thursday.</p>',
+      '--part',
+      'Content-Type: text/plain',
+      '',
+      'Our list',
+      '--part--',
+    ],
+    { text: expect.stringMatching(/^On Thursday\.\s+Our list\s*$/), htmlConverted: true, attachments: [] },
+  ],
+  [
     'the beginning of a text without end',
     `Subject: Hi\r\n\r\n${'a'.repeat(2 ** 18)}`,
     { truncated: true, subject: 'Hi' },

@@ -4,7 +4,7 @@ import { textOfHtml } from '../../../formats/html-text.js';
 import { cutText } from '../../../kernel/text.js';
 import { MailError } from '../mail-error.js';
 import { type ImapServer, openMailbox, withImap } from './imap.js';
-import { type Attachment, fetchText } from './large-message.js';
+import { type Attachment, fetchTexts, isMixed } from './message-texts.js';
 
 const MAX_SOURCE_BYTES = 2 ** 18;
 const MAX_TEXT = 6_000;
@@ -16,12 +16,14 @@ export async function readMessage(
   server: ImapServer,
   message: Omit<MailInput<'mail.message'>, 'id'>,
 ): Promise<MailMessageSchema> {
-  const { source, others, isCut } = await fetchMessage(server, message);
-  const { subject = '', from, text = '', html, attachments: found } = await parsed(source);
+  const { sources, others, isCut } = await fetchMessage(server, message);
+  const mails = await Promise.all(sources.map(parsed));
+  const { subject = '', from } = mails[0] ?? {};
+  const found = mails.flatMap((mail) => mail.attachments);
   const attachments = others ?? found.map(({ filename, contentType }) => ({ filename, mimeType: contentType }));
 
-  const isConverted = !text.trim() && Boolean(html);
-  const whole = isConverted ? textOfHtml(String(html)) : text;
+  const isPage = ({ text = '', html }: (typeof mails)[number]) => !text.trim() && Boolean(html);
+  const whole = mails.map((mail) => (isPage(mail) ? textOfHtml(String(mail.html)) : (mail.text ?? ''))).join('\n');
   const senders = (from?.value ?? []).map(({ address = '' }) => address).join(', ');
   return fitted({
     ...message,
@@ -29,7 +31,7 @@ export async function readMessage(
     from: cutText(senders, { units: 320 }),
     text: cutText(whole, { units: MAX_TEXT }),
     truncated: isCut || whole.length > MAX_TEXT,
-    htmlConverted: isConverted,
+    htmlConverted: mails.some(isPage),
     attachments: attachments.slice(0, MAX_ATTACHMENTS).map(({ filename, mimeType }) => ({
       filename: cutText(filename || '', { units: 100 }),
       mimeType: cutText(mimeType, { units: 100 }),
@@ -50,8 +52,9 @@ async function parsed(source: Buffer) {
 }
 
 interface Fetched {
-  readonly source: Buffer;
-  /** What is not in the source, if that is not the whole message. */
+  /** The whole message, or each of its texts. */
+  readonly sources: readonly Buffer[];
+  /** What is not in the sources, if they are not the whole message. */
   readonly others?: readonly Attachment[];
   readonly isCut?: boolean;
 }
@@ -66,11 +69,12 @@ const fetchMessage = (
       throw new MailError('Mailbox identity changed. Search again before reading messages.');
     }
     // One byte more than allowed shows what is too long, whatever size the server names.
-    const query = { size: true, source: { start: 0, maxLength: MAX_SOURCE_BYTES + 1 } };
+    const query = { size: true, bodyStructure: true, source: { start: 0, maxLength: MAX_SOURCE_BYTES + 1 } };
     const found = (await client.fetchOne(uid, query, { uid: true })) || undefined;
     if (!found?.source) throw new MailError('Message is no longer available.');
     const isWhole = Math.max(found.source.length, found.size ?? 0) <= MAX_SOURCE_BYTES;
-    return isWhole ? { source: found.source } : fetchText(client, uid, MAX_SOURCE_BYTES);
+    const isTold = isWhole && !(found.bodyStructure && isMixed(found.bodyStructure));
+    return isTold ? { sources: [found.source] } : fetchTexts(client, uid, MAX_SOURCE_BYTES);
   });
 
 function fitted(message: MailMessageSchema): MailMessageSchema {
