@@ -195,9 +195,8 @@ test('a mailbox is connected through every failure, and sends what the user has 
     await form.press('Confirm and send this email');
   };
   await send(refused);
-  await form.says('SMTP submission failed or its outcome is unknown.', 'alert');
-  await page.getByText('Submission status: failed-or-unknown').waitFor();
-  expect(await form.button('Confirm and send this email').isDisabled()).toBe(true);
+  await form.says('Nothing was sent', 'alert');
+  await page.getByText('Submission status: prepared').waitFor();
   await send('ada@example.com');
   await page.getByText('Accepted: ada@example.com').waitFor();
   expect(smtp.received).toMatchObject([{ to: ['ada@example.com'] }]);

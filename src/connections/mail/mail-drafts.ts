@@ -3,11 +3,14 @@ import type { MailDraftSchema, MailInput } from '../../contracts/connections/mai
 import { jsonBytes } from '../../contracts/request.js';
 import type { MailAccount } from './mail-accounts.js';
 import { MailError } from './mail-error.js';
+import type { Submitted } from './server/smtp.thread.js';
 import type { Submissions } from './submissions.js';
 
 const LIFE_MS = 30 * 60_000;
 const MAX_DRAFTS = 100;
 const MAX_BYTES = 7_000;
+const NOT_TAKEN =
+  'Nothing was sent: the mail server could not be reached, or it refused the sign-in, the sender or all recipients. Check them, then send the draft again.';
 
 /** Messages that wait for the user's word, and what became of them. They end with the application. */
 export class MailDrafts {
@@ -56,19 +59,19 @@ export class MailDrafts {
     throw new MailError('Draft expired, changed or already submitted. Prepare and review a new draft.');
   }
 
-  /** Sends it once. Whatever happens from the first byte on, it is never sent again. */
-  async submit(
-    draft: MailDraftSchema,
-    send: () => Promise<Pick<MailDraftSchema, 'accepted' | 'rejected'>>,
-  ): Promise<MailDraftSchema> {
+  /** Sends it once. Whatever happens from the first byte on, it is never sent again. `send` gives nothing when there was none. */
+  async submit(draft: MailDraftSchema, send: () => Promise<Submitted | undefined>): Promise<MailDraftSchema> {
     this.#keep({ ...draft, state: 'submitting' });
+    let answer: Submitted | undefined;
     try {
-      const answer = await this.submissions.during(draft.connectionId, draft, send);
-      return this.#keep({ ...draft, ...answer, state: 'accepted' });
+      answer = await this.submissions.during(draft.connectionId, draft, send);
     } catch (error) {
       this.#keep({ ...draft, state: 'failed-or-unknown' });
       throw error;
     }
+    if (answer) return this.#keep({ ...draft, ...answer, state: 'accepted' });
+    this.#keep(draft);
+    throw new MailError(NOT_TAKEN);
   }
 
   forget(connectionId: string): void {

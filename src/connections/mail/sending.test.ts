@@ -105,3 +105,14 @@ test('drafts stay few and small', async () => {
   wait(30 * 60_000 + 1);
   await prepare();
 });
+
+test('a message that the server has not been given can be sent again, and is not in doubt', async () => {
+  let refusal: Error | null = new Error('Nobody of that name.');
+  const { prepare, send, smtp, mail, id } = await openSending({ onRcptTo: (_to, _session, answer) => answer(refusal) });
+  const draft = await prepare();
+  await expect(send(draft)).rejects.toMatchObject({ detail: expect.stringContaining('Nothing was sent') });
+  expect(await mail.drafts({ id })).toEqual({ drafts: [draft] });
+  refusal = null;
+  expect((await send(draft)).state).toBe('accepted');
+  expect(smtp.received).toHaveLength(1);
+});

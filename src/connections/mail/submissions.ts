@@ -19,7 +19,10 @@ export class Submissions {
     this.#store = new JsonStore({ path, schema: z.array(KeptSchema), initial: () => [], durable: true });
   }
 
-  /** On disk before the server gets the first byte. A message that was sent takes the doubts about earlier ones along. */
+  /**
+   * On disk before the server gets the first byte. A message that was sent takes the doubts about earlier ones along; of one
+   * that was not, for which `send` gives nothing, no doubt stays.
+   */
   async during<Sent>(connectionId: string, { draftId, to }: Submission, send: () => Promise<Sent>): Promise<Sent> {
     const startedAt = new Date(this.now()).toISOString();
     this.#running.add(draftId);
@@ -29,7 +32,11 @@ export class Submissions {
         { draftId, connectionId, to, startedAt },
       ]);
       const sent = await send();
-      await this.forget(connectionId).catch((error) => console.error('A sent mail still counts as doubtful:', error));
+      const isSettled = (one: { connectionId: string; draftId: string }) =>
+        sent === undefined ? one.draftId === draftId : one.connectionId === connectionId;
+      await this.#store
+        .update((kept) => kept.filter((one) => !isSettled(one)))
+        .catch((error) => console.error('A mail still counts as doubtful:', error));
       return sent;
     } finally {
       this.#running.delete(draftId);
