@@ -1,5 +1,5 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { SaveCredentialSchema, skillCredentials } from '../../contracts/skills/credentials.js';
 import { USER_LOGIN_CREDENTIAL_ID } from '../../contracts/skills/skills.js';
@@ -139,6 +139,17 @@ test('a file keeps its name and never leaves its folder', async () => {
   expect(path).toBe(join(folder, 'files', id, '.._key.pem'));
   await credentials.remove(id);
   await expect(readFile(path)).rejects.toThrow('ENOENT');
+});
+
+test('a file is found where the data directory is now', async () => {
+  const { folder, save } = await open();
+  const { id } = await save({ type: 'credential_file', fileName: 'key.json', fileContent: 'abc' });
+  const moved = join(dirname(folder), 'moved', 'skill-credentials');
+  await mkdir(dirname(moved));
+  await rename(folder, moved);
+  const nowhere = { get: async () => null, put: async () => {}, remove: async () => {} };
+  const file = join(moved, 'files', id, 'key.json');
+  expect((await new SkillCredentials(moved, nowhere).resolveRuntimeEnv(id, 'x'))?.files).toEqual([file]);
 });
 
 test('signs in with a token, a browser or a terminal', async () => {

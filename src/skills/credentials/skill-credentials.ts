@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { z } from 'zod';
 import type { CredentialLoginResultSchema, SaveCredentialSchema } from '../../contracts/skills/credentials.js';
 import { CODEX_SIGN_IN_PAGE, type SkillCredentialSchema } from '../../contracts/skills/skills.js';
 import { JsonStore } from '../../kernel/json-store.js';
+import { placeIn } from '../../kernel/moved.js';
 import { type CodexToken, isCodexAddress, signInToCodex } from './codex-sign-in.js';
 import { type Computer, thisComputer } from './computer.js';
 import { credentialView, findCredential, StoredCredential } from './credential-entry.js';
@@ -34,7 +35,8 @@ export class SkillCredentials {
     private readonly codex: typeof signInToCodex = signInToCodex,
   ) {
     const path = join(folder, 'index.json');
-    this.#entries = new JsonStore({ path, schema: z.array(StoredCredential), initial: () => [], indent: 2 });
+    const schema = z.array(StoredCredential.transform((entry) => withPlace(entry, folder)));
+    this.#entries = new JsonStore<StoredCredential[]>({ path, schema, initial: () => [], indent: 2 });
     this.#secrets = new CredentialSecrets(system, new LocalVault(folder));
     this.#files = new CredentialFiles(join(folder, 'files'));
   }
@@ -139,3 +141,9 @@ export class SkillCredentials {
     return credentialView(saved);
   }
 }
+
+/** A data directory can have been moved, with the files of credentials in it. */
+const withPlace = (entry: StoredCredential, folder: string): StoredCredential =>
+  entry.storedFilePath === undefined
+    ? entry
+    : { ...entry, storedFilePath: placeIn(folder, basename(folder), entry.storedFilePath) };
