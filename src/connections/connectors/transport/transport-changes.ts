@@ -32,7 +32,12 @@ export class TransportChanges implements ChangeAdapter {
     authorize();
 
     const expected = (template: string) => renderValue(template, { parameters, result });
-    const given = Object.entries(verify.parameters).map(([name, template]) => [name, expected(template)]);
+    const { parameters: declared = [] } = definition.operations.find(({ id }) => id === verify.operation) ?? {};
+    const given = Object.entries(verify.parameters).map(([name, template]) => {
+      // Services number their records, and take the number back as a text.
+      const isText = declared.some((field) => field.name === name && field.type === 'string');
+      return [name, isText ? String(expected(template)) : expected(template)];
+    });
     const readBack = { parameters: Object.fromEntries(given) };
     const read = operationOf(definition, verify.operation, readBack.parameters);
     const readCall = { ...account, operation: read, ...readBack };

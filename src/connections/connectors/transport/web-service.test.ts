@@ -45,6 +45,12 @@ async function openService() {
         ...{ method: 'DELETE', path: '/items/{{id}}', response: { format: 'text', fields: [] } },
         verify: { operation: 'item', parameters: { id: '{{id}}' }, equals: { state: 'deleted' } },
       },
+      {
+        ...{ id: 'add', description: 'Add it', access: 'write', parameters: [id] },
+        ...{ method: 'POST', path: '/items' },
+        response: { format: 'json', fields: [{ path: 'id', type: 'number', required: true }] },
+        verify: { operation: 'item', parameters: { id: '{{result.id}}' }, equals: { id: '{{result.id}}' } },
+      },
     ],
   };
   const { revision, hash } = await data('connectors.save', { definition, expectedRevision: 0 });
@@ -103,6 +109,23 @@ test.each([
   const { revision } = await data('connections.changes.prepare', { ...change, parameters: { id: '7' } });
   const deletion = { id: change.id, expectedRevision: revision, confirm: true };
   expect(await data('connections.changes.execute', deletion)).toMatchObject({ state });
+});
+
+test('what a service has numbered is found again by its number', async () => {
+  const { data, account, lab, seen, revisionNow } = await openService();
+  const approval = {
+    id: account,
+    expectedRevision: await revisionNow(),
+    capabilities: ['connector.write'],
+    confirm: true,
+  };
+  await data('connections.access.approve', approval);
+  lab.answer = (response) => response.end('{"id":7}');
+  const change = { id: crypto.randomUUID(), connectionId: account, operation: 'add', purpose: 'Plan' };
+  const { revision } = await data('connections.changes.prepare', { ...change, parameters: { id: 'a' } });
+  const addition = { id: change.id, expectedRevision: revision, confirm: true };
+  expect(await data('connections.changes.execute', addition)).toMatchObject({ state: 'succeeded' });
+  expect(seen.map(({ path }) => path)).toContain('/api/items/7?q=7');
 });
 
 test('a service that misbehaves changes nothing', async () => {
