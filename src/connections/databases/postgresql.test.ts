@@ -53,6 +53,12 @@ describe.skipIf(!postgresPrograms)('with a real server', () => {
     expect(await ask("SELECT repeat('x', 3000000)")).toMatchObject({ rows: [], truncated: true });
   });
 
+  test('a day can be read by everybody, whatever is usual at the server', async () => {
+    await postgres.sql("ALTER ROLE owner SET datestyle = 'SQL, DMY'");
+    const { ask } = await openAccount();
+    expect((await ask("SELECT DATE '2027-02-03'")).rows).toEqual([['2027-02-03']]);
+  });
+
   test('the owner of everything can change nothing', async () => {
     const { ask } = await openAccount();
     for (const sql of ['WITH a AS (DELETE FROM numbers RETURNING 1) SELECT * FROM a', 'SELECT clear()']) {

@@ -9,6 +9,8 @@ import { StatementError, type StatementFailure, type StatementFor } from './stat
 /** Every value stays as the server has written it: no conversion can lose digits. */
 const types = { getTypeParser: () => (text: string) => text };
 const CLOSING_MS = 1_000;
+/** Each question takes the way to the server and back, and whatever comes of it has to find room. */
+const MAX_AT_ONCE = 50;
 
 export async function run(
   statement: StatementFor<'postgresql'>,
@@ -16,25 +18,19 @@ export async function run(
   cancelled: AbortSignal,
 ): Promise<void> {
   const { sql, parameters, timeoutMs } = statement;
-  const client = clientFor(statement, {
-    connectionTimeoutMillis: 5_000,
-    statement_timeout: timeoutMs,
-    lock_timeout: Math.min(timeoutMs, 2_000),
-    idle_in_transaction_session_timeout: 5_000,
-  });
+  const client = clientFor(statement, { connectionTimeoutMillis: 5_000 });
   const gaveUp = once(cancelled, 'abort').then(() => Promise.reject(new StatementError('cancelled')));
   gaveUp.catch(() => {}); // it counts only as long as nobody is there who could be told to cancel
   await Promise.race([client.connect(), gaveUp]);
-  if (cancelled.aborted) throw new StatementError('cancelled');
-  cancelled.addEventListener('abort', () => void cancelBackend(statement, client));
+  const backend = await Promise.race([begin(client, timeoutMs), gaveUp]);
+  cancelled.addEventListener('abort', () => void cancelBackend(statement, backend));
 
-  await client.query('BEGIN TRANSACTION READ ONLY');
   const cursor = client.query(new Cursor<unknown[]>(sql, [...parameters], { rowMode: 'array', types }));
   try {
-    for (let isWanted = true; isWanted; ) {
-      const { row, fields } = await next(cursor);
+    for (let count = 1, isWanted = true; isWanted; count = Math.min(2 * count, MAX_AT_ONCE)) {
+      const { rows, fields } = await next(cursor, count);
       found.columns = fields.map(({ name, dataTypeID }) => ({ name, type: String(dataTypeID) }));
-      isWanted = row !== undefined && found.add(row);
+      isWanted = rows.every((row) => found.add(row)) && rows.length === count;
     }
   } finally {
     const closed = cursor
@@ -46,9 +42,27 @@ export async function run(
   }
 }
 
-const next = (cursor: Cursor<unknown[]>) =>
-  new Promise<{ row: unknown[] | undefined; fields: pg.FieldDef[] }>((resolve, reject) => {
-    cursor.read(1, (error, rows, result) => (error ? reject(error) : resolve({ row: rows[0], fields: result.fields })));
+/** Gives the number of the process that works on it. The one that a pooler names while connecting is its own. */
+async function begin(client: pg.Client, timeoutMs: number): Promise<unknown> {
+  const statements = ['BEGIN TRANSACTION READ ONLY', settingsFor(timeoutMs), 'SELECT pg_backend_pid()'];
+  const answers: unknown = await client.query({ text: statements.join('; '), rowMode: 'array' });
+  return (answers as pg.QueryArrayResult[]).at(-1)?.rows[0]?.[0];
+}
+
+/** For this one transaction. As options of the connection, poolers in front of servers refuse them. */
+const settingsFor = (timeoutMs: number): string =>
+  Object.entries({
+    statement_timeout: timeoutMs,
+    lock_timeout: Math.min(timeoutMs, 2_000),
+    idle_in_transaction_session_timeout: 5_000,
+    datestyle: 'ISO', // whatever is usual there: "03/02/2027" says nothing about the day
+  })
+    .map(([name, value]) => `SET LOCAL ${name} TO ${value}`)
+    .join('; ');
+
+const next = (cursor: Cursor<unknown[]>, count: number) =>
+  new Promise<{ rows: unknown[][]; fields: pg.FieldDef[] }>((resolve, reject) => {
+    cursor.read(count, (error, rows, result) => (error ? reject(error) : resolve({ rows, fields: result.fields })));
   });
 
 function clientFor({ config, password }: StatementFor<'postgresql'>, limits: pg.ClientConfig): pg.Client {
@@ -68,11 +82,11 @@ function clientFor({ config, password }: StatementFor<'postgresql'>, limits: pg.
 }
 
 /** The connection itself is busy, so another one has to ask. */
-async function cancelBackend(statement: StatementFor<'postgresql'>, busy: pg.Client): Promise<void> {
-  const control = clientFor(statement, { connectionTimeoutMillis: 2_000, statement_timeout: 2_000 });
+async function cancelBackend(statement: StatementFor<'postgresql'>, backend: unknown): Promise<void> {
+  const control = clientFor(statement, { connectionTimeoutMillis: 2_000, query_timeout: 2_000 });
   try {
     await control.connect();
-    await control.query('SELECT pg_cancel_backend($1)', [(busy as pg.Client & { processID: number }).processID]);
+    await control.query('SELECT pg_cancel_backend($1)', [backend]);
   } catch {
     // the statement's own time limit remains
   } finally {
