@@ -58,3 +58,13 @@ function reasonOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   return error.cause instanceof Error && error.cause.message ? error.cause.message : error.message;
 }
+
+/** What the answer says, in the characters that its server names; without a word of it, in UTF-8. */
+export function textOf({ headers, body }: Pick<FetchedResponse, 'headers' | 'body'>): string {
+  const [, charset = 'utf-8'] = /charset="?([\w-]+)/i.exec(headers.get('content-type') ?? '') ?? [];
+  try {
+    return new TextDecoder(charset).decode(body);
+  } catch {
+    return new TextDecoder().decode(body); // no such characters are known
+  }
+}

@@ -1,4 +1,4 @@
-import { FetchError, type FetchedResponse, fetchWhole } from '../../../kernel/fetch.js';
+import { FetchError, type FetchedResponse, fetchWhole, textOf } from '../../../kernel/fetch.js';
 import { ConnectionReadError } from '../../errors.js';
 import { render, renderValue } from '../data-contract/templates.js';
 import type { ConnectorCall } from './connector-calls.js';
@@ -61,5 +61,5 @@ export async function sendRequest(call: ConnectorCall, url: URL, secret: string 
   if (status === 401 || status === 403) throw new ConnectionReadError('needs-login');
   if (status === 404 || status === 410) throw new ConnectionReadError('gone');
   if (status < 200 || status > 299) throw new ConnectionReadError('unreachable');
-  return new TextDecoder().decode(answer.body);
+  return textOf(answer);
 }

@@ -186,6 +186,15 @@ test('a key stays at the address that it was saved for', async () => {
   });
 });
 
+test('an answer is read in the characters that its service names', async () => {
+  const { lab, readOf } = await openService();
+  lab.answer = (response) => {
+    response.writeHead(200, { 'content-type': 'application/json; charset=iso-8859-1' });
+    response.end(Buffer.from('{"city":"Köln"}', 'latin1'));
+  };
+  expect(await readOf('item', '1')).toMatchObject({ data: { content: '{"city":"Köln"}' } });
+});
+
 test('somebody else at the service gets nothing that was approved for the known user', async () => {
   const { data, ask, account, lab, revisionNow, readOf } = await openService();
   const capabilities = ['connector.read'];

@@ -1,7 +1,7 @@
 import { proxiedFetch } from '@ulmira/pi-runtime';
 import { linksOfHtml } from '../../../formats/html-links.js';
 import { textOfHtml } from '../../../formats/html-text.js';
-import { FetchError, type FetchedResponse, fetchWhole } from '../../../kernel/fetch.js';
+import { FetchError, type FetchedResponse, fetchWhole, textOf } from '../../../kernel/fetch.js';
 import { cutText } from '../../../kernel/text.js';
 import { publicAddress, publicLookup } from './public-address.js';
 
@@ -22,7 +22,7 @@ export async function fetchPage(address: string, signal?: AbortSignal): Promise<
   const [type = ''] = (response.headers.get('content-type') ?? 'text/plain').split(';');
   if (!/^text\/|[/+](?:json|xml|javascript)$/i.test(type.trim()))
     throw new Error(`${url.href} is ${type}, which is no text.`);
-  const body = new TextDecoder(charsetOf(response)).decode(response.body);
+  const body = textOf(response);
   const isHtml = /html/i.test(type);
   const text = isHtml ? textOfHtml(body) : body;
   const links = isHtml ? listOfLinks(body, url) : '';
@@ -58,13 +58,4 @@ async function follow(address: string, signal?: AbortSignal): Promise<{ url: URL
     }
   }
   throw new Error(`${address} leads from one redirect to the next.`);
-}
-
-function charsetOf({ headers }: FetchedResponse): string {
-  const [, charset = 'utf-8'] = /charset="?([\w-]+)/i.exec(headers.get('content-type') ?? '') ?? [];
-  try {
-    return new TextDecoder(charset).encoding;
-  } catch {
-    return 'utf-8';
-  }
 }
