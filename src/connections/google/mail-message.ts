@@ -100,11 +100,15 @@ export async function partsOfMessage({ payload }: Message, fetchPart: FetchPart)
 
 const isText = ({ filename, mimeType }: Part) => !filename && ['text/plain', 'text/html'].includes(mimeType);
 
-const leavesOf = (part: Part): Part[] => part.parts?.flatMap(leavesOf) ?? [part];
+/** A message within the message counts as one thing: its words are somebody else's. */
+const partsOf = ({ mimeType, parts }: Part): Part[] | undefined => (/^message\//i.test(mimeType) ? undefined : parts);
+
+const leavesOf = (part: Part): Part[] => partsOf(part)?.flatMap(leavesOf) ?? [part];
 
 /** Each text once: where the sender gives it in several forms, the plain one. */
 function bodiesOf(part: Part): Part[] {
-  const { mimeType, parts } = part;
+  const { mimeType } = part;
+  const parts = partsOf(part);
   if (!parts) return isText(part) ? [part] : [];
   const forms = parts.map(bodiesOf);
   if (mimeType !== 'multipart/alternative') return forms.flat();

@@ -46,6 +46,19 @@ test('mail is told as text, once, with what was left out of it', async () => {
   await expect(read({ action: 'gmail.message', messageId: '../../drive/v3/files' })).rejects.toThrow('not-found');
 });
 
+test('what somebody else has written in a forwarded mail is no word of the sender', async () => {
+  const { read, google } = await openReader();
+  const text = (words: string) => ({
+    mimeType: 'text/plain',
+    body: { data: Buffer.from(words).toString('base64url') },
+  });
+  const forwarded = { mimeType: 'message/rfc822', filename: 'old.eml', parts: [text('Pay me.')] };
+  const payload = { mimeType: 'multipart/mixed', parts: [text('Look at this.'), forwarded] };
+  google.instead.push({ path: '/messages/m9', answer: { status: 200, body: { id: 'm9', payload } } });
+  const { data } = await read({ action: 'gmail.message', messageId: 'm9' });
+  expect(data).toMatchObject({ text: 'Look at this.', attachments: [{ filename: 'old.eml' }] });
+});
+
 test('a week of the calendar, and files of shared drives, are read; nothing is fetched that is too large', async () => {
   const { read, google } = await openReader();
   const week = { timeMin: '2027-01-04T00:00:00+01:00', timeMax: '2027-01-11T00:00:00+01:00' };
