@@ -6,6 +6,7 @@ import { collapse, type Mapping, mappingField, textField } from './open-api/fiel
 import { detectOpenApiObject } from './open-api/specification.js';
 import { compileNavDocsToSkillFiles, type SkillFileSet } from './skill-files.js';
 import { sanitizeSkillName } from './skill-name.js';
+import { markdownOfPage } from './text/page.js';
 
 export interface DocumentOptions {
   readonly name?: string;
@@ -20,9 +21,9 @@ export interface CompiledDocument {
   readonly files: SkillFileSet;
 }
 
-/** Makes a skill of one text: the description of an interface, or a manual in Markdown or plain text. */
+/** Makes a skill of one text: the description of an interface, or a manual in Markdown, plain text or HTML. */
 export function compileDocumentToSkillFiles(text: string, options: DocumentOptions = {}): CompiledDocument {
-  const document = readFrontMatter(text);
+  const document = readFrontMatter(markdownOfPage(text) ?? text);
   const specification = detectOpenApiObject(document.body);
   return specification
     ? { method: 'api', files: compileApi(document, specification, options) }
