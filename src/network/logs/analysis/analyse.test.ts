@@ -38,6 +38,14 @@ test.each([
     '<165>1 - root-1 devicePolling - - [a b="]\\""][c] Devices online: 02:00:00:00:00:0a',
     { attributes: { state: 'online', devices: '02-00-00-00-00-0A' }, timestampText: undefined },
   ],
+  [
+    '2026-01-02T03:04:05.123456+01:00 core-1 sshd[812]: Connection closed',
+    { timestampText: '2026-01-02T03:04:05.123456+01:00', hostname: 'core-1', app: 'sshd' },
+  ],
+  [
+    'Jan 2 2026 03:04:05.123 sw-1 4711: link is down',
+    { hostname: 'sw-1', app: undefined, message: '4711: link is down' },
+  ],
   ['<999>Jan  2 03:04:05 root-1 a: b', { parseState: 'invalid', message: '<999>Jan  2 03:04:05 root-1 a: b' }],
   ['Dear diary', { parseState: 'invalid', classification: 'unmatched' }],
 ])('reads a line: %s', (line, expected) => {

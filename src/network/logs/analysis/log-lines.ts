@@ -1,10 +1,14 @@
 import type { ParsedLine } from './event.js';
 import { embeddedMessage, fromPriority } from './message-parts.js';
 
-const HEADER = /^(?:<(\d{1,3})>)?([A-Z][a-z]{2} [ \d]\d \d\d:\d\d:\d\d) (\S{1,255}) (.*)$/s;
+/** As syslog has always written it, or as most systems write it to their files today. */
+const TIME =
+  /[A-Z][a-z]{2} {1,2}\d{1,2}(?: \d{4})? \d\d:\d\d:\d\d(?:\.\d{1,9})?|\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(?:[.,]\d{1,9})?(?:Z|[+-]\d\d:\d\d)/;
+const HEADER = new RegExp(`^(?:<(\\d{1,3})>)?(${TIME.source}) (\\S{1,255}) (.*)$`, 's');
 /** Of RFC 5424, up to the structured data. */
 const NEWER_HEADER = /^<(\d{1,3})>1 (\S{1,64}) (\S{1,255}) (\S{1,48}) \S{1,128} \S{1,32} (.*)$/s;
-const TAG = /^([\w.-]+)(?:\[\d+\])?:(.*)$/s;
+/** A number alone is how some switches count their messages. */
+const TAG = /^(?!\d+[[:])([\w.-]+)(?:\[\d+\])?:(.*)$/s;
 /** One element after the other, or "-" for none. Within quotes, a backslash keeps what follows from ending them. */
 const STRUCTURED_DATA = /^(?:-|(?:\[(?:[^"\]]|"(?:[^"\\]|\\.)*")*\])+)(?: |$)/s;
 
