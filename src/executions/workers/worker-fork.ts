@@ -29,6 +29,7 @@ const passedOn = [
   'HOME',
   'TMPDIR',
   'LANG',
+  'TZ', // agents are told the time zone of the user
   'HTTP_PROXY',
   'HTTPS_PROXY',
   'NO_PROXY',
