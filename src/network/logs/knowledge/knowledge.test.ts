@@ -27,6 +27,18 @@ test.each([
     [{ eventType: 'disk.lost', severity: 'warn' }],
   ],
   [
+    'what a switch says, at its own time',
+    [kept({ Appname: 'syslogd', Message: '[sw-9] [2026-01-02T04:04:05+01:00] Fan lost', Severity: 2, Timestamp: 'x' })],
+    [{ hostname: 'sw-9', observedAt: AT }],
+  ],
+  [
+    'times that name no year, or one before all networks, by that of the collection',
+    ['Dec 31 23:59:58', '0001-01-01T00:00:00Z'].map((Timestamp, at) =>
+      kept({ Message: `Lost ${at}`, Severity: 2, Timestamp }),
+    ),
+    [{ observedAt: AT }, { observedAt: AT }],
+  ],
+  [
     'nothing else',
     [kept({ Message: 'Fine', Severity: 5 }), kept({ Appname: 'devicePolling', Message: 'x', Severity: 1 })],
     [],
@@ -38,6 +50,19 @@ test.each([
   ],
 ])('agents hear of %s', (_, evidence, expected) => {
   expect(notableEvents(evidence, AT)).toMatchObject(expected);
+});
+
+test('what comes again with the next batch is noted once, and what happens again anew', async () => {
+  const { ontology } = openLab();
+  const lost = (Timestamp: string) => kept({ Message: 'Lost', Severity: 2, Timestamp });
+  const days = ['2026-01-01T00:00:00Z', '2026-01-02T00:00:00Z'].map(lost);
+  for (const batch of [days.slice(0, 1), days, days])
+    await tellOntology(ontology, 'vopra:a1', notableEvents(batch, AT));
+  const around = await ontology.invoke(
+    'ontology.traverse',
+    OntologyTraverseInputSchema.parse({ startEntityId: 'site:a1' }),
+  );
+  expect(around.observations.map(({ observedAt }) => observedAt.slice(0, 10))).toEqual(['2026-01-02', '2026-01-01']);
 });
 
 test('an event is noted at its device or at the site, and one that is refused ends nothing', async () => {

@@ -1,11 +1,15 @@
 import type { SeveritySchema } from '../../../contracts/ontology/ontology-inputs.js';
+import { sha256 } from '../../../kernel/json.js';
 import { cutText } from '../../../kernel/text.js';
+import { embeddedMessage } from '../analysis/message-parts.js';
 import type { EvidenceEntry } from '../saving/document.js';
 
 /** What agents should know of the network beyond this log. */
 export interface NotableEvent {
   /** The device that tells of it; without one, it is about the whole site. */
   readonly hostname?: string;
+  /** Where the event tells its time: the same one comes again with every batch that still holds it. */
+  readonly sourceEventId?: string;
   readonly eventType: string;
   readonly severity: SeveritySchema;
   readonly observedAt: string;
@@ -17,28 +21,35 @@ type Kept = Pick<EvidenceEntry, 'raw' | 'eventType' | 'attributes'>;
 
 const MAX_SUMMARY = 1_000;
 
-/** Outages of several devices at once, and what is severe or tells of a service; each once. */
+/** Outages of several devices at once, and what is severe or tells of a service; of each the latest. */
 export function notableEvents(evidence: readonly Kept[], collectedAt: string): NotableEvent[] {
   const found = new Map<string, NotableEvent>();
   for (const kept of evidence) {
     const record = recordOf(kept);
     const [key, event] = (record.message && (outage(record, collectedAt) ?? notice(record, collectedAt))) || [];
-    if (key !== undefined && event && !found.has(key)) found.set(key, event);
+    if (key === undefined || !event || event.observedAt <= (found.get(key)?.observedAt ?? '')) continue;
+    found.set(key, { ...event, ...(record.time && { sourceEventId: sha256(`${key} ${record.time}`) }) });
   }
   return [...found.values()];
 }
 
-/** The fields of a record by the names that the vopra service gives them. Everything else is a text. */
+/**
+ * The fields of a record by the names that the vopra service gives them. Everything else is a text. What the service only
+ * passes on belongs to the switch that said it, and to its time.
+ */
 function recordOf({ raw, eventType, attributes }: Kept) {
   const record = parsed(raw);
   const textOf = (field: string) => (typeof record[field] === 'string' ? record[field] : undefined);
+  const app = (textOf('Appname') ?? attributes.appname ?? attributes.service ?? '').trim();
+  const message = (textOf('Message') ?? raw).trim();
+  const { embeddedSource, embeddedTimestamp } = embeddedMessage(app, message) ?? {};
   return {
     eventType,
-    app: (textOf('Appname') ?? attributes.appname ?? attributes.service ?? '').trim(),
-    hostname: (textOf('Hostname') ?? attributes.hostname ?? '').trim(),
-    message: (textOf('Message') ?? raw).trim(),
+    app,
+    hostname: embeddedSource ?? (textOf('Hostname') ?? attributes.hostname ?? '').trim(),
+    message,
     severity: typeof record.Severity === 'number' ? record.Severity : null,
-    timestamp: textOf('Timestamp'),
+    time: momentOf(embeddedTimestamp ?? textOf('Timestamp')),
   };
 }
 type LogRecord = ReturnType<typeof recordOf>;
@@ -53,7 +64,7 @@ function parsed(raw: string): Readonly<Record<string, unknown>> {
 }
 
 /** Which devices the service could not reach, in whatever order it names them. */
-function outage({ app, hostname, message, timestamp }: LogRecord, collectedAt: string): Found | undefined {
+function outage({ app, hostname, message, time }: LogRecord, collectedAt: string): Found | undefined {
   const [, list] = /^devices offline:\s*(.+)$/i.exec(message) ?? [];
   if (list === undefined) return undefined;
   const named = list.split(',').map((device) => device.trim());
@@ -64,7 +75,7 @@ function outage({ app, hostname, message, timestamp }: LogRecord, collectedAt: s
     {
       eventType: 'interface.link_down',
       severity: devices.length > 1 ? 'critical' : 'warn',
-      observedAt: utcOr(collectedAt, timestamp),
+      observedAt: time ?? collectedAt,
       summary: cutText(summary, { units: MAX_SUMMARY }),
       payload: { devices },
     },
@@ -72,7 +83,7 @@ function outage({ app, hostname, message, timestamp }: LogRecord, collectedAt: s
 }
 
 function notice(
-  { app, hostname, message, severity, eventType, timestamp }: LogRecord,
+  { app, hostname, message, severity, eventType, time }: LogRecord,
   collectedAt: string,
 ): Found | undefined {
   const isSevere = severity !== null && severity <= 3 && app !== 'devicePolling';
@@ -84,12 +95,15 @@ function notice(
       ...(hostname && { hostname }),
       eventType: eventType ?? usualType,
       severity: severity !== null && severity <= 2 ? 'warn' : 'info',
-      observedAt: utcOr(collectedAt, timestamp),
+      observedAt: time ?? collectedAt,
       summary: cutText(`[${app}/${hostname}] ${message}`, { units: MAX_SUMMARY }),
       payload: { appname: app, hostname, rawSeverity: severity },
     },
   ];
 }
 
-const utcOr = (otherwise: string, time = ''): string =>
-  Number.isNaN(Date.parse(time)) ? otherwise : new Date(time).toISOString();
+/** Without a year, a time would be taken for one of 2001; and some services write the year 1 where they know none. */
+function momentOf(text = ''): string | undefined {
+  const at = /(?<!\d)\d{4}(?!\d)/.test(text) ? Date.parse(text) : Number.NaN;
+  return at > 0 ? new Date(at).toISOString() : undefined;
+}
