@@ -265,11 +265,11 @@ export const syslog = {
     reply: SyslogHistoryQueryResponse,
     errors: ['EXECUTION_FAILED'],
     constraints: [
-      'Read-only. Filters are sourceId, eventType, service, hostname, eventId, and since and until on timeField: "savedAt", when it was saved, or "collectedAt", when its batch was acquired.',
+      'Read-only. Filters are sourceId, eventType, service, hostname (of the line or of the switch that it comes from), eventId, and since and until on timeField: "savedAt", when it was saved, or "collectedAt", when its batch was acquired.',
       'total counts the matches on the first page, and is null on those that a cursor leads to.',
       'Items come newest first, at most 8 a page and fewer when they are long. nextCursor belongs to the exact filter; more is the exact next request.',
       'complete speaks of the pages, dataComplete of the fields of one item. omittedFields names what was left out whole, and the more of the item is the syslog.history.read request for it. Never infer missing evidence from omitted values. No raw log text is returned.',
-      'For questions about yesterday or a day use timeField "collectedAt", with the day\'s limits in the time zone of the schedule or the host. Events without a collection time are then left out, and no other time stands in for it.',
+      'For questions about yesterday or a day use timeField "collectedAt", with the day\'s limits in the time zone of the schedule or the host. Events without a collection time, such as those of files, are then left out, and no other time stands in for it: look for them among those saved since that day, by their eventTime.',
       'An empty history means no saved observations for that scope, and a collection made now cannot fill it in. savedAt need not be the time of collection or event; outerTimeText lacks year and zone and tells the order only.',
       'An unmatched exit wording is neither a confirmed cause nor a new pattern. The store covers service and login events and evidence saved by this review, not the general daily history of a site.',
     ],

@@ -22,14 +22,18 @@ export const createHistoryTools = (invoke: InvokeOperation): OwnTool[] => [
     name: 'site_history_overview',
     label: 'Site history overview',
     description:
-      'Begin here for questions about the past of the network: the latest saved device inventories, the latest saved events, and how many events there are of which time. With since and until, the events of batches collected in that interval.',
+      'Begin here for questions about the past of the network: the latest saved device inventories, the latest saved events, and how many events there are of which time. With since and until, the events of batches collected in that interval. An event can be collected and saved long after it happened, and those of files are never collected: savedSince holds what was saved from since on, and the time.eventTime of each tells when it happened.',
     async answer(ask, interval) {
       const isAboutAll = Object.keys(interval).length === 0;
       const events = { ...(!isAboutAll && { timeField: 'collectedAt' }), ...interval, limit: 4 };
       return {
         deviceInventories: await ask({ operation: 'devices.snapshots.list', input: {} }),
         events: await ask({ operation: 'syslog.history.query', input: events }),
-        ...(isAboutAll && { savedEvents: await countByAge(ask) }),
+        ...(isAboutAll
+          ? { savedEvents: await countByAge(ask) }
+          : {
+              savedSince: await ask({ operation: 'syslog.history.query', input: { since: interval.since, limit: 4 } }),
+            }),
       };
     },
   }),

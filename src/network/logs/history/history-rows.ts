@@ -119,7 +119,10 @@ function eventFilters({ eventType, service, hostname, eventId }: Filters): Condi
   return [
     ...equals('e.event_type', eventType),
     ...equals('e.service', service),
-    ...equals('e.hostname', hostname),
+    // What a switch says is passed on by another host, and people ask for the switch.
+    ...(hostname === undefined
+      ? []
+      : [{ sql: '(e.hostname = ? OR e.embedded_source = ?)', values: [hostname, hostname] }]),
     ...equals('e.line', line),
   ];
 }

@@ -45,7 +45,7 @@ function save(sourceId: string, events: number, { status = 'complete', libraryVe
   const history = Array.from({ length: events }, (_, index) => ({
     eventId: `${sourceId}:line:${index + 1}`,
     ...{ eventType: 'constructor', classification: 'matched', patternIds: ['p'] },
-    source: { hostname: 'root-1', embeddedSource: null },
+    source: { hostname: 'root-1', embeddedSource: index === 0 ? 'sw-1' : null },
     time: { previousEventId: `${sourceId}:line:9` },
     attributes: attributes ?? { service: `s${index % 2}` },
   }));
@@ -72,6 +72,7 @@ test('saved and repeated batches are read as one list, the latest first', () => 
 
   const first = query({ service: 's0', limit: 1 });
   expect([first.total, query(first.more?.input ?? {}).total]).toEqual([6, null]);
+  expect(['root-1', 'sw-1', 'sw-2'].map((hostname) => query({ hostname }).total)).toEqual([9, 3, 0]);
   const found = query({ eventId: 'b:line:2' });
   expect(found.items).toMatchObject([{ canonicalEventId: 'a:line:2', time: { previousEventId: 'b:line:9' } }]);
   const interval = { since: '2026-01-02T12:00:00+08:00', until: '2026-01-02T05:00:00Z' };
