@@ -17,7 +17,8 @@ export interface SchemaStep {
 }
 
 const BUSY_MS = 3_000;
-const COMPANIONS = ['-journal', '-wal', '-shm'];
+/** What the engine writes beside a file. */
+export const COMPANIONS = ['-journal', '-wal', '-shm'];
 
 /**
  * Opens a file that belongs to this application, and creates it if need be, private to the user. For threads only: every

@@ -1,4 +1,4 @@
-import { mkdtempSync, renameSync, rmSync } from 'node:fs';
+import { mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -19,6 +19,17 @@ test('one connection serves all calls, until another file stands in its place', 
   renameSync(join(root, 'here'), join(root, 'there'));
   expect((await open(path)).all('SELECT * FROM notes')).toEqual([]);
   expect((await open(join(root, 'there/notes.sqlite'))).all('SELECT * FROM notes')).toEqual([{ text: 'old' }]);
+});
+
+test('what the engine writes beside the file changes nothing, and a link in its place is refused', async () => {
+  const path = join(root, 'beside/notes.sqlite');
+  const open = keepDatabase(steps);
+  const first = await open(path);
+  writeFileSync(`${path}-wal`, '');
+  expect(await open(path)).toBe(first);
+  rmSync(`${path}-wal`);
+  symlinkSync(join(root, 'elsewhere'), `${path}-wal`);
+  await expect(open(path)).rejects.toThrow();
 });
 
 test('a file that another program has brought to a newer version meanwhile is left alone', async () => {

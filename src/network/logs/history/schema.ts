@@ -83,7 +83,7 @@ export const steps: readonly SchemaStep[] = [
       database.script(`
         CREATE INDEX receipts_collection_reuse
           ON receipts (${sql.sourceRootId}, ${sql.contentHash}, ${sql.libraryVersion}) WHERE ${sql.isComplete};
-        CREATE INDEX receipts_collected ON receipts (${sql.collectedAt}) WHERE ${sql.isComplete};
+        CREATE INDEX IF NOT EXISTS receipts_collected ON receipts (${sql.collectedAt}) WHERE ${sql.isComplete};
         CREATE TABLE collection_reuses (
           source_id TEXT PRIMARY KEY, canonical_source_id TEXT NOT NULL, collected_at TEXT NOT NULL,
           recorded_at TEXT NOT NULL, collection_json TEXT NOT NULL, receipt_id TEXT NOT NULL REFERENCES receipts (id)
