@@ -76,3 +76,7 @@ export const ontologyRules = {
   'read-write':
     "Workspace ontology access: 'read-write'. You may resolve aliases, traverse/search the cross-system graph, inspect or register schemas, upsert entities/relations and record observations through voprascli ontology.* operations.",
 };
+
+/** Relations change, and what comes with a message names no dates. */
+export const ontologyPast =
+  'The Ontology context of a message states what holds now. For any other time, call voprascli ontology.traverse with asOf, such as 2026-05-15T00:00:00Z.';

@@ -7,6 +7,7 @@ import {
   capabilityHarness,
   connectorRules,
   destinationApproval,
+  ontologyPast,
   ontologyRules,
   ownSettings,
   plugins,
@@ -87,7 +88,10 @@ export function contextSections(tools: ReadonlySet<string>, context: AgentContex
       `Uploaded user files in work/uploads: ${json(context.uploadedFiles)}.`,
       "Do not assume how to use uploaded files; only read or process them according to the user's instructions.",
     ],
-    rules([ontologyRules[context.ontologyAccess] ?? ontologyRules.read]),
+    rules([
+      ontologyRules[context.ontologyAccess] ?? ontologyRules.read,
+      ...(context.ontologyAccess === 'none' ? [] : [ontologyPast]),
+    ]),
     context.outputRules !== '' && [`Output expectations: ${context.outputRules}`],
   ];
   return sections.flatMap((section) => (section && section.length > 0 ? [section.join(' ')] : []));
