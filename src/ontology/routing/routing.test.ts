@@ -51,6 +51,19 @@ test('the longest name says what a task is about; its surroundings go into the p
   expect(edges).toHaveLength(2);
 });
 
+test('at a busy place the prompt tells all that is directly at the thing, or how much is left out', () => {
+  const switches = Array.from({ length: 150 }, (_, n) => `device:sw-${n}`);
+  graph.add('site:plant');
+  for (const id of switches) {
+    graph.add(id);
+    graph.relate(`${id} BELONGS_TO site:plant`);
+  }
+  graph.relate('device:sw-77 CONNECTS_TO device:sw-1');
+  const { edges, coverage } = told(plan('What is device:sw-77 connected to?'));
+  expect([edges.length, coverage]).toEqual([2, undefined]);
+  expect(told(plan('What is at site:plant?')).coverage).toMatchObject({ compacted: true, totalEdges: 150 });
+});
+
 test('without a match, the model gets the candidates, unless data of accounts is in play', () => {
   expect(plan('Hello')).toMatchObject({ reason: 'empty-ontology', injectedContext: null });
   graph.add(...Array.from({ length: 12 }, (_, n) => `device:${n}`));

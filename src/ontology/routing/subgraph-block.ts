@@ -1,19 +1,9 @@
 import type { EntityRecordSchema } from '../../contracts/ontology/ontology-records.js';
 import type { OntologyStore } from '../graph/store.js';
 
-const MAX_DEPTH = 2;
-
 /** What the prompt says of a thing and its surroundings. */
 export function formatInjectedSubgraph(store: OntologyStore, entityId: string, routing: string): string {
-  const found = store.invoke('ontology.traverse', {
-    startEntityId: entityId,
-    direction: 'both',
-    maxDepth: MAX_DEPTH,
-    includeExpiredRelations: false,
-    includeObservations: true,
-    observationLimitPerEntity: 5,
-    includeKnowledge: true,
-  });
+  const found = surroundings(store, entityId);
   const current = found.nodes.filter(({ supersededBy }) => supersededBy.length === 0);
   const shown = new Set(current.map(({ id }) => id));
   return contextBlock({
@@ -39,7 +29,24 @@ export function formatInjectedSubgraph(store: OntologyStore, entityId: string, r
         appliesTo: targetEntityId,
       }),
     ),
+    ...(found.coverage && { coverage: found.coverage }),
   });
+}
+
+/** Where two steps lead to more than fits, such as by way of a busy site, one step that is told whole says more. */
+function surroundings(store: OntologyStore, startEntityId: string) {
+  const within = (maxDepth: number) =>
+    store.invoke('ontology.traverse', {
+      startEntityId,
+      direction: 'both',
+      maxDepth,
+      includeExpiredRelations: false,
+      includeObservations: true,
+      observationLimitPerEntity: 5,
+      includeKnowledge: true,
+    });
+  const wide = within(2);
+  return wide.coverage ? within(1) : wide;
 }
 
 const told = ({ id, kind, name, status, summary, aliases, attributes }: EntityRecordSchema) => ({
