@@ -28,6 +28,16 @@ export function findDeterministicAliasInPrompt(task: string, entities: readonly 
   return best && { entityId: best.entityId, alias: best.alias };
 }
 
+/** Other things of the same name: the task may mean one of those. */
+export function namesakes<Thing extends Named>({ entityId, alias }: AliasMatch, entities: readonly Thing[]): Thing[] {
+  const name = spelled(alias.value);
+  const terms = termsOf(entities).get(name.slice(0, SHORTEST)) ?? [];
+  const ids = new Set(terms.filter((term) => spelled(term.alias.value) === name).map((term) => term.entityId));
+  return entities.filter(({ id }) => id !== entityId && ids.has(id));
+}
+
+const spelled = (value: string) => value.trim().toLowerCase();
+
 const isBetter = (term: Term, best: Term | undefined): boolean => {
   const longer = term.alias.value.length - (best?.alias.value.length ?? 0);
   return longer > 0 || (longer === 0 && term.place < (best?.place ?? 0));
@@ -75,5 +85,5 @@ const termsOf = remembered((entities: readonly Named[]): ReadonlyMap<string, rea
       [...aliases, { namespace: 'name', value: name }].map((alias) => ({ entityId: id, alias })),
     )
     .map((term, place) => ({ ...term, place }));
-  return groupBy(all, ({ alias }) => alias.value.trim().toLowerCase().slice(0, SHORTEST));
+  return groupBy(all, ({ alias }) => spelled(alias.value).slice(0, SHORTEST));
 });

@@ -7,12 +7,13 @@ import { shorten } from '../graph/fitting.js';
 import type { KnownEntity } from '../graph/known-entities.js';
 import { selectCandidates } from '../graph/select-candidates.js';
 import type { OntologyStore } from '../graph/store.js';
-import { findDeterministicAliasInPrompt } from './alias-match.js';
+import { findDeterministicAliasInPrompt, namesakes } from './alias-match.js';
 import { categoryBlock } from './category-block.js';
 import { type OntologyRoute, type RoutePlan, type Shortlisted, undecided } from './route.js';
 import { formatInjectedSubgraph } from './subgraph-block.js';
 
 const MAX_CANDIDATES = 50;
+const MAX_NAMESAKES = 10;
 const MAX_INPUT_BYTES = 24_000;
 const MAX_REQUEST_CHARS = 512;
 
@@ -37,7 +38,8 @@ export function planRoute(store: OntologyStore, task: string, terms: RouteTerms)
   if (match) {
     const { namespace, value } = match.alias;
     const routing = `Matched alias ${namespace}:${value}`;
-    return { source: 'alias-match', injectedContext: formatInjectedSubgraph(store, match.entityId, routing) };
+    const others = namesakes(match, entities).slice(0, MAX_NAMESAKES).map(shortlisted);
+    return { source: 'alias-match', injectedContext: formatInjectedSubgraph(store, match.entityId, routing, others) };
   }
   if (!terms.hasChooser) return terms.allowModelCatalog ? withCatalog(task, entities) : undecided('unavailable');
   if (jsonBytes(task) > MAX_INPUT_BYTES) return undecided('input-limit');

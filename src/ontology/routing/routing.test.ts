@@ -51,6 +51,16 @@ test('the longest name says what a task is about; its surroundings go into the p
   expect(edges).toHaveLength(2);
 });
 
+test('where several things have the name, the prompt tells of each', () => {
+  const entities = ['b', 'h'].map((id) => ({ id: `device:${id}`, kind: 'device', name: 'Printer 1' }));
+  graph.ask('ontology.upsert', { entities });
+  const { root, othersOfTheSameName } = told(plan('Which VLAN is printer 1 in?'));
+  expect([root.id, ...othersOfTheSameName.map(({ id }: { id: string }) => id)].sort()).toEqual([
+    'device:b',
+    'device:h',
+  ]);
+});
+
 test('at a busy place the prompt tells all that is directly at the thing, or how much is left out', () => {
   const switches = Array.from({ length: 150 }, (_, n) => `device:sw-${n}`);
   graph.add('site:plant');

@@ -2,7 +2,12 @@ import type { EntityRecordSchema } from '../../contracts/ontology/ontology-recor
 import type { OntologyStore } from '../graph/store.js';
 
 /** What the prompt says of a thing and its surroundings. */
-export function formatInjectedSubgraph(store: OntologyStore, entityId: string, routing: string): string {
+export function formatInjectedSubgraph(
+  store: OntologyStore,
+  entityId: string,
+  routing: string,
+  sameName: readonly object[] = [],
+): string {
   const found = surroundings(store, entityId);
   const current = found.nodes.filter(({ supersededBy }) => supersededBy.length === 0);
   const shown = new Set(current.map(({ id }) => id));
@@ -30,6 +35,7 @@ export function formatInjectedSubgraph(store: OntologyStore, entityId: string, r
       }),
     ),
     ...(found.coverage && { coverage: found.coverage }),
+    ...(sameName.length > 0 && { othersOfTheSameName: sameName }),
   });
 }
 
