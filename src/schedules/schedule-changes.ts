@@ -36,7 +36,9 @@ export function withCreated(state: State, config: ScheduleConfig): State {
     if (canonicalJson(settings) === canonicalJson(config)) return state;
     throw refused('Schedule ID already exists with different settings.');
   }
-  if (state.schedules.length >= MAX_SCHEDULES) throw refused('Schedule limit reached.');
+  if (state.schedules.length >= MAX_SCHEDULES) {
+    throw refused('Schedule limit reached. Delete one that has ended or is no longer needed.');
+  }
   const created = { ...config, state: 'enabled', revision: 1, nextRunAt: config.firstRunAt } as const;
   return { ...state, schedules: [...state.schedules, created] };
 }
