@@ -177,6 +177,22 @@ test('files that were edited meanwhile stop a change, and are never written over
   expect(await readFile(join(directory, 'AGENTS.md'), 'utf8')).toBe('Mine.');
 });
 
+test('who has chosen another model meanwhile can still apply a change and take it back', async () => {
+  const choose = async (tier: string) => {
+    await host.data('agents.update', { agentId, expectedRevision: revision, patch: { tier } });
+    revision++;
+  };
+  const id = await prepare(edit('tides'));
+  await choose('high');
+  await change('apply', id);
+  await choose('low');
+  const { appliedCommit } = await change('rollback', id);
+  expect([await textOf(), (await agent()).tier]).toEqual(['Count waves.', 'low']);
+  await choose('high');
+  await restore(appliedCommit);
+  expect([await textOf(), (await agent()).tier]).toEqual(['Count tides.', 'high']);
+});
+
 test('of two who apply at once, one does', async () => {
   const ids = [await prepare(edit('tides')), await prepare(edit('storms'))];
   const replies = await Promise.all(
@@ -235,6 +251,19 @@ test('an agent that comes with the application keeps what it is', async () => {
   expect(await textOf('docs/getting-started.md')).not.toBe('');
   await change('rollback', id);
   expect(await agent()).toMatchObject({ tier });
+});
+
+test('after an update, an agent that comes with the application goes back to what it comes with since', async () => {
+  agentId = 'dar-idovad';
+  ({ directory, revision } = await agent());
+  const shipped = await textOf();
+  const id = await applied(file('AGENTS.md', 'Better.'));
+  const path = join(directory, '.ruravo/improvements', `${id}.json`);
+  const kept = JSON.parse(await readFile(path, 'utf8'));
+  const earlier = { ...kept, definitionVersion: kept.definitionVersion - 1, beforeCommit: kept.afterCommit };
+  await writeFile(path, JSON.stringify({ ...earlier, beforeHash: kept.afterHash }));
+  await change('rollback', id);
+  expect(await textOf()).toBe(shipped);
 });
 
 test('a record of the old form becomes a new one when it is read, and a false one is refused', async () => {

@@ -1,14 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { conflict } from '../../contracts/agents/refusals.js';
 import type { ImprovementRestoreSchema } from '../../contracts/improvement/improvement.js';
-import { Refusal } from '../../contracts/operation.js';
 import { AgentGitRevisions } from './agent-git-revisions.js';
-import { type AgentState, changeLines, changesBetween, stateDigest, versionedConfig } from './agent-state.js';
+import { changeLines, changesBetween, stateDigest } from './agent-state.js';
 import { changedAgent } from './changed-agent.js';
-import { baseStateOf, isVersion, type Parts, stateOf } from './parts.js';
+import { baseStateOf, type Parts, stateOf } from './parts.js';
 import { requireConfiguration } from './proposed-state.js';
 import { activate, changeRef, sameResources } from './version-change.js';
+import { withParts } from './way-back.js';
 
 export interface Restored {
   agentId: string;
@@ -28,12 +27,21 @@ export function restoreVersion(parts: Parts, request: ImprovementRestoreSchema):
       throw conflict("Choose a commit from this Agent's applied history.");
     }
     const current = await stateOf(parts, agent);
-    if (!(await isVersion(parts, agent, head))) {
+    const newest = await revisions.read(head);
+    const isBuiltIn = agent.ownership === 'system';
+    if (!sameResources(current, newest) && !(isBuiltIn && !agent.harnessResources)) {
       throw conflict('Agent changed outside its committed version. Reconcile edits before restoring.');
     }
-    const desired = await revisions.read(restoredCommit);
+    const base = await baseStateOf(parts, agent);
+    // As it came with the application: of that, the texts of today.
+    const isShipped = isBuiltIn && (await revisions.history(restoredCommit)).parent === null;
+    const { config, resources } = await revisions.read(restoredCommit);
+    const stored = { config, resources: isShipped ? base.resources : resources };
+    // What the user has chosen since the newest version stays, and what comes with the application but for the model.
+    const { changedFields: chosen } = changesBetween(newest, current);
+    const fixed = isBuiltIn ? changesBetween(stored, current).changedFields.filter((field) => field !== 'tier') : [];
+    const desired = withParts(stored, current, { changedFields: [...chosen, ...fixed], changedResources: [] });
     requireConfiguration(agent, desired.config);
-    requireSameIdentity(agent, desired);
     if (stateDigest(current) === stateDigest(desired)) throw conflict('This version is already active.');
     const message = [
       `Restore Agent version ${restoredCommit}`,
@@ -52,24 +60,9 @@ export function restoreVersion(parts: Parts, request: ImprovementRestoreSchema):
       action: applied ? 'apply' : 'restore',
       commit,
       activeId: applied?.id ?? null,
-      usesFolder: sameResources(await baseStateOf(parts, agent), desired),
+      usesFolder: sameResources(base, desired),
     });
     const { revision } = await activate(parts, next, save);
     return { agentId, revision, commit, restoredCommit };
   });
-}
-
-/** Of an agent that comes with the application, earlier versions of it may only differ in the model and the texts. */
-function requireSameIdentity(agent: AgentRecordSchema, { config }: AgentState): void {
-  if (agent.ownership !== 'system') return;
-  const ofRecord = versionedConfig(agent);
-  const names = new Set([...Object.keys(ofRecord), ...Object.keys(config)]);
-  names.delete('tier');
-  for (const name of names) {
-    if (JSON.stringify(ofRecord[name] ?? null) === JSON.stringify(config[name] ?? null)) continue;
-    throw new Refusal(
-      'AGENT_PROTECTED',
-      'Historical system permissions or identity differ from the shipped definition.',
-    );
-  }
 }

@@ -9,7 +9,7 @@ import { changedAgent } from './changed-agent.js';
 import { assertSource, type ImprovementSource } from './improvement-source.js';
 import { baseStateOf, isVersion, type Parts } from './parts.js';
 import { type Proposal, proposalSummary } from './proposal.js';
-import { fromHere } from './way-back.js';
+import { fromHere, withoutChange } from './way-back.js';
 
 /** Lets the agent work with what was prepared, or takes that back. */
 export function changeVersion(
@@ -22,15 +22,18 @@ export function changeVersion(
     parts.marks.admit('versionChange', agentId);
     const stored = await parts.proposals.load(agent, improvementId, true);
     const proposal = isRollback ? stored : await fromHere(parts, agent, stored);
-    await requireChangeable(parts, agent, proposal, isRollback);
+    requireChangeable(agent, proposal, isRollback);
     const revisions = new AgentGitRevisions(agent.directory);
-    const desired = await revisions.read(isRollback ? proposal.beforeCommit : proposal.afterCommit);
-    const usesFolder = isRollback && !proposal.beforeHadOverride;
-    if (usesFolder && !sameResources(await baseStateOf(parts, agent), desired)) {
+    const found = isRollback
+      ? await withoutChange(parts, agent, proposal)
+      : (await isVersion(parts, agent, proposal.beforeCommit)) && (await revisions.read(proposal.afterCommit));
+    if (!found) {
       throw conflict(
-        'Original resource files changed outside the improvement. Reconcile them before rollback; no files were overwritten.',
+        'Agent configuration or resources changed. Inspect and prepare a new improvement; no changes were applied.',
       );
     }
+    const usesFolder = isRollback && !proposal.beforeHadOverride;
+    const desired = usesFolder ? withBase(agent, found, await baseStateOf(parts, agent)) : found;
     const commit = await revisions.write(
       desired,
       messageOf(proposal, isRollback, reason),
@@ -49,13 +52,18 @@ export function changeVersion(
   });
 }
 
-async function requireChangeable(
-  parts: Parts,
-  agent: AgentRecordSchema,
-  { id, definitionVersion, beforeCommit, afterCommit }: Proposal,
-  isRollback: boolean,
-): Promise<void> {
-  if (agent.definitionVersion !== definitionVersion) {
+/** An agent that comes with the application goes back to the texts that it comes with today. */
+function withBase(agent: AgentRecordSchema, found: AgentState, base: AgentState): AgentState {
+  if (sameResources(base, found)) return found;
+  if (agent.ownership === 'system') return { ...found, resources: base.resources };
+  throw conflict(
+    'Original resource files changed outside the improvement. Reconcile them before rollback; no files were overwritten.',
+  );
+}
+
+function requireChangeable(agent: AgentRecordSchema, { id, definitionVersion }: Proposal, isRollback: boolean): void {
+  const isOlder = (definitionVersion ?? 0) < (agent.definitionVersion ?? 0);
+  if (agent.definitionVersion !== definitionVersion && !(isRollback && isOlder)) {
     throw conflict('Shipped Agent definition changed. Prepare a new improvement against the current version.');
   }
   if (isRollback && agent.activeImprovementId !== id) {
@@ -63,11 +71,6 @@ async function requireChangeable(
   }
   if (!isRollback && agent.improvementHistory?.some((entry) => entry.id === id)) {
     throw conflict('This proposal was already applied. Prepare a new proposal instead of replaying it.');
-  }
-  if (!(await isVersion(parts, agent, isRollback ? afterCommit : beforeCommit))) {
-    throw conflict(
-      'Agent configuration or resources changed. Inspect and prepare a new improvement; no changes were applied.',
-    );
   }
 }
 

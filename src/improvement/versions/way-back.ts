@@ -7,29 +7,49 @@ import { type Proposal, placeOf } from './proposal.js';
 import { requireConfiguration } from './proposed-state.js';
 
 /**
- * The user may have changed other parts of the agent since the way back was prepared, or an account has come or gone. Then it
- * leads from there to the same old parts, and all else stays. Any other suggestion is given as it is.
+ * The user may have changed other parts of the agent since the suggestion was prepared, such as its model profile, or an
+ * account has come or gone. Then it leads from there to the same new parts, and all else stays.
  */
 export async function fromHere(parts: Parts, agent: AgentRecordSchema, proposal: Proposal): Promise<Proposal> {
   const isApplied = agent.improvementHistory?.some(({ id }) => id === proposal.id);
-  if (!wayBackFrom(proposal.summary) || isApplied) return proposal;
+  const isOfOtherDefinition = agent.definitionVersion !== proposal.definitionVersion;
+  if (isApplied || (isOfOtherDefinition && !wayBackFrom(proposal.summary))) return proposal;
   const current = await stateOf(parts, agent);
   if (stateDigest(current) === proposal.beforeHash) return proposal;
   const revisions = new AgentGitRevisions(agent.directory);
   const { beforeCommit, afterCommit, storage: _, ...draft } = proposal;
-  const parted = changesBetween(current, withParts(current, await revisions.read(beforeCommit), proposal));
-  if (parted.changedFields.length + parted.changedResources.length > 0) return proposal; // somebody has changed these, too
+  if (!hasParts(current, await revisions.read(beforeCommit), proposal)) return proposal; // somebody has changed these, too
   const after = withParts(current, await revisions.read(afterCommit), proposal);
   requireConfiguration(agent, after.config);
   const now = { ...placeOf(agent), beforeHash: stateDigest(current), afterHash: stateDigest(after) };
   return parts.proposals.keep(agent, { ...draft, ...now }, { before: current, after }, afterCommit);
 }
 
+/** The agent as it was before the change, but for what the user has changed elsewhere since. Undefined when they changed the same parts. */
+export async function withoutChange(
+  parts: Parts,
+  agent: AgentRecordSchema,
+  proposal: Proposal,
+): Promise<AgentState | undefined> {
+  const revisions = new AgentGitRevisions(agent.directory);
+  const current = await stateOf(parts, agent);
+  if (!hasParts(current, await revisions.read(proposal.afterCommit), proposal)) return undefined;
+  return withParts(current, await revisions.read(proposal.beforeCommit), proposal);
+}
+
+type Changed = Pick<Proposal, 'changedFields' | 'changedResources'>;
+
+/** Whether the parts that the proposal changes are the same in both. */
+function hasParts(state: AgentState, other: AgentState, proposal: Changed): boolean {
+  const { changedFields, changedResources } = changesBetween(state, withParts(state, other, proposal));
+  return changedFields.length + changedResources.length === 0;
+}
+
 /** The state with the parts that the proposal changes as they are in the other one. */
-function withParts(
+export function withParts(
   { config, resources }: AgentState,
   other: AgentState,
-  { changedFields, changedResources }: Pick<Proposal, 'changedFields' | 'changedResources'>,
+  { changedFields, changedResources }: Changed,
 ): AgentState {
   const fields = Object.entries({
     ...config,
