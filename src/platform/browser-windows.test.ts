@@ -178,9 +178,11 @@ test('keys and right clicks bring nothing of the browser that is out of place in
     const key = (key: string) => new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true, cancelable: true });
     const clicks = ['h1', 'a', 'textarea'].map((selector) => passes(selector, click()));
     getSelection()?.selectAllChildren(document.querySelector('p') as Node);
-    return [...clicks, passes('p', click()), ...['s', 'p', 'a'].map((name) => passes('h1', key(name)))];
+    const keys = ['s', 'p', 'a'].map((name) => passes('h1', key(name)));
+    location.hash = '#outputPreview=a.md';
+    return [...clicks, passes('p', click()), ...keys, passes('h1', key('p'))];
   });
-  expect(passed).toEqual([false, true, true, true, false, false, true]);
+  expect(passed).toEqual([false, true, true, true, false, false, true, true]);
 });
 
 test('what is concealed stays hidden over a reload, until it is shown again', async () => {

@@ -111,10 +111,12 @@ export function behaveAsWindow(channel: string, title: string | null): void {
   addEventListener('contextmenu', onMenu, true);
 
   // Keys that would open browser windows, tabs, files and settings, or save and print the page. It still receives them.
+  // Only a window that shows a file prints it.
   const onKey = (event: KeyboardEvent) => {
+    const keys = location.hash.startsWith('#outputPreview=') ? /^[nthjuos]$/i : /^[nthjuosp]$/i;
     const command = navigator.platform.startsWith('Mac') ? event.metaKey : event.ctrlKey;
     const settings = event.shiftKey && ['Delete', 'Backspace'].includes(event.key);
-    if (event.key === 'F1' || (command && (settings || /^[nthjuosp]$/i.test(event.key)))) event.preventDefault();
+    if (event.key === 'F1' || (command && (settings || keys.test(event.key)))) event.preventDefault();
   };
   addEventListener('keydown', onKey, true);
 

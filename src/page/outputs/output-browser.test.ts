@@ -214,3 +214,36 @@ test('each picture of a printed page in HTML stands whole on one sheet, however 
   );
   expect(places).toEqual(Array(32).fill({ isWhole: true, fits: true }));
 });
+
+test('a printed report tells all of its rows, columns and closed sections', async () => {
+  const host = new OutputHost();
+  const columns = Array.from({ length: 12 }, (_, at) => ({ key: `c${at}`, label: `Head${at}` }));
+  const rows = Array.from({ length: 130 }, (_, row) => ({
+    id: `r${row}`,
+    values: Object.fromEntries(columns.map(({ key }, at) => [key, `R${row}C${at}.`])),
+  }));
+  const report = {
+    schemaVersion: 1,
+    title: 'Printed',
+    source: { label: 'Test', reference: 'test', sample: true },
+    spec: {
+      root: 'all',
+      elements: {
+        all: { type: 'Stack', props: {}, children: ['table', 'more'] },
+        table: { type: 'DataTable', props: { id: 'table', label: 'Rows', columns, rows } },
+        more: { type: 'Accordion', props: { items: [{ title: 'More', content: 'Closed.' }] } },
+      },
+    },
+  };
+  host.write('rows.ui.json', JSON.stringify(report));
+  const page = await openPage({ host, hash: '#outputPreview=rows.ui.json&uiLanguage=en', mayFail: true });
+  await page.getByText('R0C0.').waitFor();
+  const pdf = await getDocumentProxy(new Uint8Array(await page.pdf()));
+  const sheets = await Promise.all(
+    Array.from({ length: pdf.numPages }, async (_, index) => (await pdf.getPage(index + 1)).getTextContent()),
+  );
+  const text = sheets.flatMap(({ items }) => items.map((item) => ('str' in item ? item.str : ''))).join('');
+  const told = [...rows.flatMap(({ values }) => Object.values(values)), 'Closed.'];
+  expect(told.filter((value) => !text.includes(value))).toEqual([]);
+  await expect.poll(() => page.getByText('R129C0.').count()).toBe(0); // the window draws what is in view again
+});

@@ -44,7 +44,7 @@ export function Panel({ ref, name, title, caption, aside, isWide, isFigure, chil
       aria-label={name}
       data-wide={isWide || isFigure || undefined}
       className={classes(
-        'grid min-w-0 grid-cols-1 content-start wrap-anywhere',
+        'grid min-w-0 grid-cols-1 content-start wrap-anywhere print:flex print:flex-col',
         isFigure ? 'gap-2' : 'gap-3',
         isFramed && frame,
       )}

@@ -40,7 +40,7 @@ export const AnalyticalChart = memo(({ chart, rows }: Props) => {
           ref={arrowKeys} // whoever listens for the focus within a drawing makes that part of it a stop of its own
           tabIndex={isDense ? 0 : undefined}
           data-chart
-          className="-mx-3 overflow-x-auto px-3 -outline-offset-2"
+          className="-mx-3 overflow-x-auto px-3 -outline-offset-2 print:overflow-visible"
         >
           {/* biome-ignore lint/a11y/useSemanticElements: a drawing is no fieldset */}
           <svg
@@ -48,7 +48,7 @@ export const AnalyticalChart = memo(({ chart, rows }: Props) => {
             role="group"
             aria-label={title}
             viewBox={`0 0 ${width} ${height}`}
-            className={classes('block w-full min-w-120 overflow-visible text-ink')}
+            className={classes('block w-full min-w-120 overflow-visible text-ink print:min-w-0!')}
             style={isDense ? { minWidth: width } : undefined}
           >
             <g aria-hidden>

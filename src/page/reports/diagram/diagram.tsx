@@ -10,7 +10,7 @@ import { diagramLayout, type Graph } from './diagram-layout.js';
 import { EdgeLabels, Edges, placeEdges, touchesNode } from './edges.js';
 import { NodeButton } from './node-button.js';
 import { NodeDetails } from './node-details.js';
-import { useFit } from './use-fit.js';
+import { useScale } from './use-fit.js';
 
 /** In tenths, which add up exactly. */
 const zooms = { least: 6, usual: 10, most: 20, step: 2 } as const;
@@ -25,7 +25,7 @@ export function Diagram({ graph, isNetwork = false }: { graph: Graph; isNetwork?
   const [zoom, setZoom] = useState<number>(zooms.usual);
   const viewport = useRef<HTMLElement>(null);
   const panel = useRef<HTMLElement>(null);
-  const scale = (useFit(viewport, layout) * zoom) / 10;
+  const scale = useScale(viewport, layout, zoom / 10);
   const selected = nodes.find((node) => node.id === id);
   const links = id === undefined ? [] : edges.filter((edge) => touchesNode(edge, id));
   const near = new Set([id, ...links.flatMap(({ from, to }) => [from, to])]);
@@ -80,12 +80,12 @@ export function Diagram({ graph, isNetwork = false }: { graph: Graph; isNetwork?
         aria-label={t('{v0} canvas', { v0: title })}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
         tabIndex={0}
-        className="max-h-155 overflow-auto rounded-md border border-line bg-canvas -outline-offset-2"
+        className="max-h-155 overflow-auto print:overflow-hidden rounded-md border border-line bg-canvas -outline-offset-2"
       >
         <div className="mx-auto" style={{ width: layout.width * scale, height: layout.height * scale }}>
           <div
             ref={arrowKeys}
-            className="relative origin-top-left"
+            className="relative origin-top-left print:contain-strict"
             style={{ width: layout.width, height: layout.height, scale }}
           >
             <Edges edges={placed} layout={layout} selected={id} isNetwork={isNetwork} />

@@ -52,7 +52,7 @@ export function LocationMap({ title, locations }: PropsOf<'LocationMap'>) {
       <section
         ref={canvas}
         aria-label={t('{v0} map', { v0: title })}
-        className="relative isolate h-95 overflow-hidden rounded-md forced-color-adjust-none -outline-offset-2"
+        className="relative isolate h-95 overflow-hidden print:contain-strict rounded-md forced-color-adjust-none -outline-offset-2"
         style={{ backgroundColor: '#eaf2f8', fontFamily: 'inherit' }}
       />
       <div className="grid gap-1 text-xs text-ink-3">

@@ -4,6 +4,7 @@ import { Button } from '../../shared/kit/button.js';
 import { Tick } from '../../shared/kit/checkbox.js';
 import { Table } from '../../shared/kit/table.js';
 import type { Column } from '../../shared/kit/table-head.js';
+import { usePrinting } from '../../shared/kit/use-printing.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
 import { ExternalLink } from '../../shared/markdown/external-link.js';
@@ -22,7 +23,11 @@ export function GenericTable({ id }: { id: string }) {
   const sorted = useMemo(() => sortedRows(rows, sort, descending, locale), [rows, sort, descending, locale]);
   const pages = Math.max(1, Math.ceil(rows.length / pageSize));
   const page = Math.min(wanted, pages - 1);
-  const shown = useMemo(() => sorted.slice(page * pageSize, (page + 1) * pageSize), [sorted, page, pageSize]);
+  const isPrinting = usePrinting();
+  const shown = useMemo(
+    () => (isPrinting ? sorted : sorted.slice(page * pageSize, (page + 1) * pageSize)),
+    [isPrinting, sorted, page, pageSize],
+  );
   const columns = useMemo(() => columnsOf(model), [model, locale]);
   return (
     <Panel
@@ -44,7 +49,10 @@ export function GenericTable({ id }: { id: string }) {
         empty={<p className="px-3 py-4 text-ink-2">{t('No rows match these filters.')}</p>}
       />
       {pages > 1 && (
-        <nav aria-label={t('{v0} pages', { v0: label })} className="flex items-center justify-end gap-2 text-ink-2">
+        <nav
+          aria-label={t('{v0} pages', { v0: label })}
+          className="flex items-center justify-end gap-2 text-ink-2 print:hidden"
+        >
           <Button icon={ChevronLeft} busy={page === 0} onClick={() => model.set({ page: page - 1 })}>
             {t('Previous')}
           </Button>

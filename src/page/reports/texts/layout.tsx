@@ -4,9 +4,9 @@ import { Depth, frame, Title } from '../panel.js';
 import type { PropsOf } from '../props-of.js';
 
 const directions = {
-  vertical: 'grid grid-cols-1',
+  vertical: 'grid grid-cols-1 print:flex print:flex-col',
   horizontal: 'flex flex-wrap *:min-w-0 *:grow *:basis-50 *:data-wide:basis-110',
-  grid: 'grid',
+  grid: 'grid print:*:break-inside-avoid',
 } as const;
 /** Charts of several series are cut where they are narrower than 480 pixels. */
 const columnClasses = [
@@ -41,7 +41,7 @@ export const ReportCard = ({ title, description, children }: PropsOf<'ReportCard
       aria-label={title}
       data-wide
       className={classes(
-        'grid min-w-0 grid-cols-1 content-start gap-4',
+        'grid min-w-0 grid-cols-1 content-start gap-4 print:flex print:flex-col',
         depth === 0 && frame,
         depth > 0 && 'border-s-2 border-line ps-4',
       )}

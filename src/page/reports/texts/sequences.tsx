@@ -2,6 +2,7 @@ import { Collapsible } from 'radix-ui';
 import { Badge } from '../../shared/kit/badge.js';
 import { DisclosureMark } from '../../shared/kit/disclosure.js';
 import { oneStop } from '../../shared/kit/one-stop.js';
+import { usePrinting } from '../../shared/kit/use-printing.js';
 import { t } from '../../shared/language/translate.js';
 import { Panel } from '../panel.js';
 import type { PropsOf } from '../props-of.js';
@@ -30,28 +31,31 @@ export const Timeline = ({ title, items }: PropsOf<'Timeline'>) => (
   </Panel>
 );
 
-export const Accordion = ({ title, items }: PropsOf<'Accordion'>) => (
-  <Panel name={title ?? t('Details')} title={title}>
-    <div ref={oneStop} className="divide-y divide-line rounded-md border border-line">
-      {items.map(({ title, subtitle, badge, content, defaultOpen }, index) => (
-        <Collapsible.Root key={index} defaultOpen={defaultOpen} data-row={index}>
-          <Collapsible.Trigger className="group flex min-h-9 w-full items-center gap-2 px-3 py-1.5 text-start -outline-offset-2 hover:bg-fill">
-            <DisclosureMark className="size-4 text-ink-3" />
-            <span className="min-w-0 flex-1 wrap-anywhere">
-              <span className="font-medium">{title}</span>
-              {subtitle && <span className="text-xs text-ink-3"> {subtitle}</span>}
-            </span>
-            {badge && (
-              <span className="max-w-1/2 rounded-sm bg-fill px-1.5 py-0.5 text-xs font-medium wrap-anywhere text-ink-2">
-                {badge}
+export function Accordion({ title, items }: PropsOf<'Accordion'>) {
+  const isPrinting = usePrinting();
+  return (
+    <Panel name={title ?? t('Details')} title={title}>
+      <div ref={oneStop} className="divide-y divide-line rounded-md border border-line">
+        {items.map(({ title, subtitle, badge, content, defaultOpen }, index) => (
+          <Collapsible.Root key={index} defaultOpen={defaultOpen} data-row={index}>
+            <Collapsible.Trigger className="group flex min-h-9 w-full items-center gap-2 px-3 py-1.5 text-start -outline-offset-2 hover:bg-fill">
+              <DisclosureMark className="size-4 text-ink-3" />
+              <span className="min-w-0 flex-1 wrap-anywhere">
+                <span className="font-medium">{title}</span>
+                {subtitle && <span className="text-xs text-ink-3"> {subtitle}</span>}
               </span>
-            )}
-          </Collapsible.Trigger>
-          <Collapsible.Content className="border-t border-line px-3 py-2.5 ps-9">
-            <p className="max-w-160 wrap-anywhere whitespace-pre-line text-ink-2">{content}</p>
-          </Collapsible.Content>
-        </Collapsible.Root>
-      ))}
-    </div>
-  </Panel>
-);
+              {badge && (
+                <span className="max-w-1/2 rounded-sm bg-fill px-1.5 py-0.5 text-xs font-medium wrap-anywhere text-ink-2">
+                  {badge}
+                </span>
+              )}
+            </Collapsible.Trigger>
+            <Collapsible.Content forceMount={isPrinting || undefined} className="border-t border-line px-3 py-2.5 ps-9">
+              <p className="max-w-160 wrap-anywhere whitespace-pre-line text-ink-2">{content}</p>
+            </Collapsible.Content>
+          </Collapsible.Root>
+        ))}
+      </div>
+    </Panel>
+  );
+}

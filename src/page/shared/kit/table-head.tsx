@@ -27,7 +27,7 @@ interface Props<Row> {
 
 /** Stays in view while the rows scroll. The arrow keys reach it above the first row if it has buttons. */
 export const TableHead = <Row,>({ label, columns, sort }: Props<Row>) => (
-  <thead className="sticky top-0 z-10 bg-(--ground)">
+  <thead className="sticky top-0 z-10 bg-(--ground) print:table-row-group">
     <tr aria-rowindex={1} data-row={sort && -1}>
       {columns.map((column) => (
         <th

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, memo, type ReactNode, useMemo } from 'react';
+import { type CSSProperties, type KeyboardEvent, memo, type ReactNode, useMemo } from 'react';
 import { classes } from './classes.js';
 import { oneStop } from './one-stop.js';
 import type { Sort } from './sort.js';
@@ -21,6 +21,8 @@ interface Props<Row> {
 }
 
 const LEAST_WIDTH = 200;
+/** Inside the card of a printed report. */
+const PAPER_WIDTH = 860;
 
 /**
  * Scrolls below its head, and draws only the rows in view. It is one stop of the Tab key: the arrow keys lead from row to
@@ -31,18 +33,18 @@ export function Table<Row>({ label, columns, rows, keyOf, onOpen, current, sort,
   const { drawn, body } = useRowsInView<HTMLTableSectionElement>(keys);
   const leastWidth = columns.reduce((sum, { width = LEAST_WIDTH }) => sum + width, 0);
   return (
-    <div ref={oneStop} className="relative min-h-0 scroll-pt-8 overflow-auto">
+    <div ref={oneStop} className="relative min-h-0 scroll-pt-8 overflow-auto print:overflow-visible">
       <table
         // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: the arrow keys lead through its rows
         role="grid"
         aria-label={label}
         aria-rowcount={rows.length + 1}
-        className="w-full table-fixed border-separate border-spacing-0"
+        className="w-full table-fixed border-separate border-spacing-0 print:min-w-0!"
         style={{ minWidth: leastWidth }}
       >
         <colgroup>
           {columns.map(({ id, width }) => (
-            <col key={id} style={{ width }} />
+            <col key={id} style={widthOf(width, leastWidth)} className="print:w-(--share)!" />
           ))}
         </colgroup>
         <TableHead label={label} columns={columns} sort={sort} />
@@ -68,6 +70,10 @@ export function Table<Row>({ label, columns, rows, keyOf, onOpen, current, sort,
     </div>
   );
 }
+
+/** Paper cannot be scrolled: there, the columns share the width of the page. One without a width takes what is left. */
+const widthOf = (width: number | undefined, all: number) =>
+  ({ width, '--share': width && `${(100 * width) / Math.max(all, PAPER_WIDTH)}%` }) as CSSProperties;
 
 interface RowProps<Row> extends Pick<Props<Row>, 'columns'> {
   index: number;

@@ -1,6 +1,7 @@
 import { type FocusEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { type DrawnRow, drawRows, type Span, spanOf } from './rows-in-view.js';
+import { usePrinting } from './use-printing.js';
 
 const FIRST_ROWS = 40;
 const FIRST_HEIGHT = 32;
@@ -19,6 +20,7 @@ export function useRowsInView<Body extends HTMLElement>(keys: readonly string[])
   const [measured] = useState(() => new Map<string, number>());
   const [span, setSpan] = useState<Span>({ from: 0, to: FIRST_ROWS });
   const [focused, setFocused] = useState<string>();
+  const isPrinting = usePrinting();
   const [likely = FIRST_HEIGHT] = measured.values();
   const heights = () => keys.map((key) => measured.get(key) ?? likely);
 
@@ -57,5 +59,6 @@ export function useRowsInView<Body extends HTMLElement>(keys: readonly string[])
     const row = target.closest<HTMLElement>('[data-row]');
     if (row) setFocused(keys[Number(row.dataset.row)]);
   };
-  return { drawn: drawRows(heights(), span, focused ? keys.indexOf(focused) : -1), body: { ref, onFocus } };
+  const shown = isPrinting ? { from: 0, to: keys.length } : span;
+  return { drawn: drawRows(heights(), shown, focused ? keys.indexOf(focused) : -1), body: { ref, onFocus } };
 }

@@ -13,7 +13,7 @@ export function CodeBlock({ children }: { children?: ReactNode }) {
   const Icon = feedback === 'copied' ? Check : Copy;
   return (
     <div className="relative rounded-lg bg-fill">
-      <pre ref={code} className="overflow-x-auto py-2.5 pr-10 pl-3">
+      <pre ref={code} className="overflow-x-auto py-2.5 pr-10 pl-3 print:wrap-anywhere print:whitespace-pre-wrap">
         {children}
       </pre>
       <button
@@ -21,7 +21,7 @@ export function CodeBlock({ children }: { children?: ReactNode }) {
         aria-label={t('Copy code')}
         title={t('Copy code')}
         onClick={() => void copy(code.current?.textContent?.trimEnd() ?? '')}
-        className="absolute top-1.5 right-1.5 grid size-7 place-items-center rounded-md bg-fill text-ink-3 hover:bg-fill-strong hover:text-ink"
+        className="absolute top-1.5 right-1.5 grid size-7 place-items-center rounded-md bg-fill text-ink-3 hover:bg-fill-strong hover:text-ink print:hidden"
       >
         <Icon aria-hidden className="size-4" strokeWidth={1.75} />
       </button>

@@ -53,7 +53,7 @@ const components: Options['components'] = {
   img: ({ src, alt }) => <MarkdownImage src={src} alt={alt} />,
   pre: ({ children }) => <CodeBlock>{children}</CodeBlock>,
   table: ({ children, dir }) => (
-    <div className="overflow-x-auto">
+    <div className="overflow-x-auto print:overflow-visible">
       <table dir={dir}>{children}</table>
     </div>
   ),
