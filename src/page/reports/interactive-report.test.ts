@@ -131,6 +131,16 @@ test('a node shows its neighbours, and Escape lets it go', async () => {
   expect(await report.button('Zoom out Core').isEnabled()).toBe(false);
 });
 
+test('the names of a switch with many devices can be read', async () => {
+  const nodes = Array.from({ length: 30 }, (_, at) => ({ id: `${at}`, label: `Device ${at}` }));
+  const edges = nodes.slice(1).map(({ id }) => ({ id, from: '0', to: id }));
+  const report = await ReportPage.open(reportOf(single('NetworkTopology', { title: 'Core', nodes, edges })));
+  const closer = report.button('Zoom in Core');
+  while (await closer.isEnabled()) await closer.click();
+  const { height } = (await report.button('Select node Device 7').boundingBox()) ?? { height: 0 };
+  expect(height).toBeGreaterThanOrEqual(88);
+});
+
 test('a map takes names for plain text, and offers what a search has found', async () => {
   const locations = [{ id: 'a', label: '<b>Lab</b>', latitude: 24.8, longitude: -170, status: 'critical' }];
   const report = await ReportPage.open(reportOf(single('LocationMap', { title: 'Sites', locations })), {

@@ -12,8 +12,8 @@ import { NodeButton } from './node-button.js';
 import { NodeDetails } from './node-details.js';
 import { useScale } from './use-fit.js';
 
-/** In tenths, which add up exactly. */
-const zooms = { least: 6, usual: 10, most: 20, step: 2 } as const;
+/** In tenths, which add up exactly. A drawing that is small at twice its fit can be had at its own size, in longer steps. */
+const zooms = { least: 6, usual: 10, most: 20, step: 2, longStep: 10 } as const;
 
 /** Devices with their links, or the steps of a process with their arrows. */
 export function Diagram({ graph, isNetwork = false }: { graph: Graph; isNetwork?: boolean }) {
@@ -53,14 +53,14 @@ export function Diagram({ graph, isNetwork = false }: { graph: Graph; isNetwork?
         icon={Minus}
         label={t('Zoom out {v0}', { v0: title })}
         busy={zoom === zooms.least}
-        onClick={() => setZoom(zoom - zooms.step)}
+        onClick={() => setZoom(zoom - (zoom > zooms.most ? zooms.longStep : zooms.step))}
       />
       <span className="w-11 text-center text-xs text-ink-2 tabular-nums">{Math.round(scale * 100)}%</span>
       <IconButton
         icon={Plus}
         label={t('Zoom in {v0}', { v0: title })}
-        busy={zoom === zooms.most}
-        onClick={() => setZoom(zoom + zooms.step)}
+        busy={zoom >= zooms.most && scale >= 1}
+        onClick={() => setZoom(zoom + (zoom < zooms.most ? zooms.step : zooms.longStep))}
       />
       <IconButton icon={Scan} label={t('Fit {v0}', { v0: title })} onClick={fit} />
     </div>
