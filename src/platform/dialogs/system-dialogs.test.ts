@@ -1,4 +1,5 @@
 import { writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { runInNewContext } from 'node:vm';
@@ -89,6 +90,8 @@ describeWith(display, 'on a display', () => {
         const options = { path, title: 'Save output as', filter: { name: 'Report', extension: 'html' } };
         expect((await Promise.all([dialogs.save(options), press('Save', 'Return')]))[0]).toBe(proposed);
         expect((await Promise.all([dialogs.save(options), press('Save', 'Escape')]))[0]).toBeNull();
+        const bare = await Promise.all([dialogs.save({ ...options, path: 'a.html' }), press('Save', 'Return')]);
+        expect(bare[0]).toBe(join(homedir(), 'a.html'));
       });
     });
   }

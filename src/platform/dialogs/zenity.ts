@@ -1,3 +1,5 @@
+import { homedir } from 'node:os';
+import { isAbsolute, join } from 'node:path';
 import type { FileFilter } from '../desktop.js';
 import type { DialogProgram } from './system-dialogs.js';
 
@@ -11,12 +13,15 @@ const filterOf = (filter?: FileFilter) => (filter ? [`--file-filter=${filter.nam
 /** A single underscore would mark the letter that follows as the key of the button. */
 const label = (text: string) => text.replaceAll('_', '__');
 
+/** Otherwise the dialog opens in the folder that the application was started in. */
+const proposal = (path: string) => `--filename=${isAbsolute(path) ? path : join(homedir(), path)}`;
+
 /** The dialogs of GTK. */
 export const zenity: DialogProgram = {
   program: 'zenity',
   pick: ({ kind, many, title, filter }) => ({
     args: [
-      '--file-selection',
+      ...['--file-selection', proposal('./')],
       ...(kind === 'folder' ? ['--directory'] : []),
       ...(many ? ['--multiple', `--separator=${separator}`] : []),
       ...titleOf(title),
@@ -26,7 +31,7 @@ export const zenity: DialogProgram = {
   }),
   save: ({ path, title, filter }) => ({
     args: [
-      ...['--file-selection', '--save', '--confirm-overwrite', `--filename=${path}`],
+      ...['--file-selection', '--save', '--confirm-overwrite', proposal(path)],
       ...titleOf(title),
       ...filterOf(filter),
     ],
