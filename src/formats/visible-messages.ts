@@ -18,6 +18,8 @@ export interface VisibleMessage {
   readonly sourceId: string;
   readonly kind?: ConversationMessageSchema['kind'];
   readonly executionId?: string;
+  /** The names of what the user added to it. */
+  readonly attachments?: readonly string[];
   /** Whether this is the line about a tool call. */
   readonly activity: boolean;
 }
@@ -58,7 +60,9 @@ export function visibleMessages(
         if (message.stopReason === 'error') failed.add(answer);
       } else if (note) {
         const typed = binding && textIn(note.visiblePrompt);
-        visible.push({ ...shown, role, content: typed ?? content, ...(!binding && { kind: 'unknown' }) });
+        const attachments = textsIn(binding && note.attachments);
+        const said = { ...shown, role, content: typed ?? content, ...(!binding && { kind: 'unknown' as const }) };
+        visible.push({ ...said, ...(attachments.length > 0 && { attachments }) });
       } else {
         const text = messageText(message);
         const prompt = promptNoteOf(entry, byId, text);
@@ -86,6 +90,8 @@ function noteOf(entry: SessionEntry | undefined, type: string): Note | undefined
 }
 
 const textIn = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
+const textsIn = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((text) => typeof text === 'string') : [];
 
 /** Nothing when the note was written for another message than the one that follows it. */
 function bindingOf(note: Note, role: Message['role'], hash: string | undefined) {

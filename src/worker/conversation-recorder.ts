@@ -14,6 +14,7 @@ interface CurrentMessage {
   readonly id: string;
   readonly role: 'user' | 'assistant';
   readonly visiblePrompt?: string;
+  readonly attachments?: readonly string[] | undefined;
 }
 
 /**
@@ -29,6 +30,8 @@ export class ConversationRecorder {
     /** What the user wrote, without what was added for the model. */
     private readonly visiblePrompt: string,
     private readonly manager: Pick<SessionManager, 'appendCustomEntry'>,
+    /** The names of what came with it. */
+    private readonly attachments: readonly string[] = [],
   ) {}
 
   get messageId(): string | undefined {
@@ -45,8 +48,9 @@ export class ConversationRecorder {
       this.#tell('start', { id, role, text: '', kind: 'pending' });
     } else {
       const visiblePrompt = this.#isFirstPrompt ? this.visiblePrompt : (typed ?? messageText(message));
+      const attachments = this.#isFirstPrompt ? this.attachments : undefined;
       this.#isFirstPrompt = false;
-      this.#current = { id, role, visiblePrompt };
+      this.#current = { id, role, visiblePrompt, attachments };
       this.#tell('start', { id, role, text: visiblePrompt });
     }
     return this.#current;
@@ -54,8 +58,12 @@ export class ConversationRecorder {
 
   end(message: UserMessage | AssistantMessage): void {
     const { role } = message;
-    const { id, visiblePrompt } = this.#current?.role === role ? this.#current : this.start(message);
-    this.#note(message, { id, ...(visiblePrompt !== undefined && { visiblePrompt }) });
+    const { id, visiblePrompt, attachments } = this.#current?.role === role ? this.#current : this.start(message);
+    this.#note(message, {
+      id,
+      ...(visiblePrompt !== undefined && { visiblePrompt }),
+      ...(attachments?.length && { attachments }),
+    });
     this.#current = undefined;
 
     const text = visiblePrompt ?? messageText(message);
@@ -81,7 +89,7 @@ export class ConversationRecorder {
     this.#tell('end', { id, role: 'assistant', text: label, kind: 'process', activity: true });
   }
 
-  #note({ role, content }: Message, { id, ...shown }: { id: string; visiblePrompt?: string; displayText?: string }) {
+  #note({ role, content }: Message, { id, ...shown }: Partial<CurrentMessage> & { displayText?: string }) {
     const { executionId } = this.execution;
     this.manager.appendCustomEntry(CONVERSATION_ATTRIBUTION, {
       id,

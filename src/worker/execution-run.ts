@@ -1,6 +1,7 @@
 import type { AgentSession } from '@ulmira/pi-runtime';
 import { TRANSPORT_DIAGNOSTIC } from '../contracts/executions/analysis.js';
 import type { StartRequest } from '../contracts/executions/worker-messages.js';
+import { fileName } from '../contracts/file-name.js';
 import { CODEX } from '../contracts/models/codex.js';
 import type { ActiveExecution, OwnEvent } from './active-execution.js';
 import { ConversationRecorder } from './conversation-recorder.js';
@@ -75,7 +76,8 @@ export class ExecutionRun {
     }
 
     execution.inputs = new ExecutionInputs(session, (receipt) => execution.send({ type: 'input', receipt }));
-    execution.recorder = new ConversationRecorder(execution, request.prompt, session.sessionManager);
+    const attachments = [...images.map(({ name }) => name), ...(agentContext?.attachedFiles ?? []).map(fileName)];
+    execution.recorder = new ConversationRecorder(execution, request.prompt, session.sessionManager, attachments);
     const pictures = images.map(({ data, mimeType }) => ({ type: 'image' as const, data, mimeType }));
     const answered = session.prompt(prompt, { images: pictures });
     execution.hearEarly();

@@ -62,6 +62,14 @@ test('a message that was about to be sent is there again with its files', async 
   await later.input.press('Enter');
   await later.log.getByText('I have it.').waitFor();
   await later.log.getByText('plan.txt').waitFor();
+
+  // Which of all uploaded files "this" is, the model is told, and people see it for as long as the conversation lasts.
+  expect(provider.requests.at(-1)?.prompt).toContain(
+    'Read this\n\nFiles uploaded with this message: ["work/uploads/plan.txt"]',
+  );
+  await later.page.close();
+  await desktop.application.ask('desktop.show');
+  await (await showChat(desktop)).log.getByText('plan.txt').waitFor();
 });
 
 test('what the assistant hands over behind a closed window goes on when it opens again', async () => {

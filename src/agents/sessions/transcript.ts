@@ -73,7 +73,7 @@ function answerOwners(visible: readonly SaidMessage[], turns: ReadonlyMap<string
 }
 
 function shown(message: SaidMessage, owner: Turn | undefined, turn: Turn | undefined): Message {
-  const { role, text, thinking, sourceId, activity } = message;
+  const { role, text, thinking, sourceId, activity, attachments } = message;
   const recovery = owner?.recovery;
   const kind = recovery ? 'partial' : message.kind;
   const executionId = message.executionId ?? owner?.executionId;
@@ -83,6 +83,7 @@ function shown(message: SaidMessage, owner: Turn | undefined, turn: Turn | undef
     role,
     text: recovery && !text.includes(RECOVERY_MARKER) ? withRecovery(text, recovery) : clipConversationText(text),
     ...(kind && { kind }),
+    ...(attachments && { attachments: [...attachments] }),
     activity,
     ...(thinking !== undefined && {
       thinking: clipConversationText(thinking),

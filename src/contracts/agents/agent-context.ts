@@ -66,6 +66,8 @@ export interface AgentContext {
   inputs: string[];
   inputWarnings?: string[];
   uploadedFiles?: string[];
+  /** Those of them that came with this message. */
+  attachedFiles?: string[];
   outputRules: string;
   /** The folder of all outputs; set by the runtime. */
   sharedOutputDirectory?: string;

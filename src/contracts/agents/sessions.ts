@@ -15,6 +15,8 @@ export const TranscriptPieceSchema = z.strictObject({
   role: z.enum(['user', 'assistant']),
   text: z.string(),
   kind: z.enum(['pending', 'process', 'reply', 'partial', 'unknown']).optional(),
+  /** The names of the files and pictures that the user added. */
+  attachments: z.array(z.string()).optional(),
   /** The line about a finished tool call. */
   activity: z.boolean(),
   thinking: z.string().optional(),

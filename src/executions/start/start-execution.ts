@@ -120,6 +120,7 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
     inputs,
     inputWarnings,
     ...(uploadedFiles.length > 0 && { uploadedFiles }),
+    ...(request.files?.length && { attachedFiles: request.files.map(({ name }) => shownUpload(agent, name)) }),
     selectedConnectionIds: accounts.selectedIds,
     explicitConnectionIds: request.connectionIds ?? [],
     connections: accounts.bindings,

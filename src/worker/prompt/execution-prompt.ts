@@ -16,9 +16,11 @@ export function prepareExecutionPrompt(
   executionId: string,
   time = new Date(),
 ): string {
+  const attached = context?.attachedFiles ?? [];
   const canAsk = !excludedResourceTools(context?.resourceSelection).includes('ruruvevev');
   const prompt = [
     withExecutionContext(visiblePrompt, time),
+    attached.length ? `\n\nFiles uploaded with this message: ${JSON.stringify(attached)}` : '',
     agentMemoryContext(context, canAsk),
     context?.ontologyContextBlock ? `\n\n${context.ontologyContextBlock}` : '',
     context?.capabilityHarness ? `\nCurrent execution ID: ${executionId}. Own Agent ID: ${context.id}.` : '',

@@ -12,15 +12,16 @@ import { TextActions } from './text-actions.js';
 /** Its actions take no room: they stand in the space before the next message. */
 export const UserMessage = memo(({ message }: { message: ChatMessage }) => {
   useUiLocale();
-  const { images = [], files = [] } = message;
+  const { images = [], files = [], attachments = [] } = message;
+  const names = images.length + files.length ? files.map(({ name }) => name) : attachments;
   const text = withoutContext(message.text);
   return (
     <article data-message tabIndex={-1} className="relative grid justify-items-end gap-2">
-      {files.length > 0 && (
+      {names.length > 0 && (
         // biome-ignore lint/a11y/useSemanticElements: it is no part of a form
         <div role="group" aria-label={t('Uploaded files')} className="flex flex-wrap justify-end gap-1">
-          {files.map(({ name }) => (
-            <Badge key={name} icon={FileText}>
+          {names.map((name, index) => (
+            <Badge key={index} icon={FileText}>
               <span className="max-w-60 truncate">{shownPath(name)}</span>
             </Badge>
           ))}
