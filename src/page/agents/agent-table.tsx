@@ -23,8 +23,13 @@ function useColumns(): readonly AgentColumn[] {
   const isNarrow = useMedia('(width < 900px)');
   const hasStatus = useMedia('(width >= 1000px)'); // in a column of its own
   const hasWords = useMedia('(width >= 1080px)'); // beside the icons of the buttons
+  const hasRoom = useMedia('(width >= 1400px)'); // for whole names
   return useMemo(() => {
-    const agent = { id: 'agent', label: t('Agent'), ...(!isNarrow && { width: hasStatus ? 264 : 240 }) };
+    const agent = {
+      id: 'agent',
+      label: t('Agent'),
+      ...(!isNarrow && { width: hasRoom ? 400 : hasStatus ? 264 : 240 }),
+    };
     const actions: AgentColumn = {
       id: 'actions',
       label: t('Actions'),
@@ -42,7 +47,7 @@ function useColumns(): readonly AgentColumn[] {
       { id: 'status', label: t('Status'), width: 124, cell: (row) => <StatusCell agent={row} /> },
       actions,
     ];
-  }, [locale, isNarrow, hasStatus, hasWords]);
+  }, [locale, isNarrow, hasStatus, hasWords, hasRoom]);
 }
 
 const idOf = ({ id }: AgentDirectoryRow): string => id;

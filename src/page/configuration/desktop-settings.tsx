@@ -1,3 +1,4 @@
+import { APPLICATION_NAME } from '../../contracts/application.js';
 import { DesktopSettingsSchema } from '../../contracts/desktop/desktop.js';
 import type { SettingsSchema } from '../../contracts/settings/settings.js';
 import { ask, type Bridge, otherwise } from '../shared/bridge.js';
@@ -23,13 +24,13 @@ const switches = {
 } as const satisfies Partial<Record<keyof DesktopSettingsSchema, string>>;
 
 const notes = [
-  phrase('Only your activity in vuduzuzo resets the timer. Drafts are preserved.'),
+  phrase('Only your activity in {brand} resets the timer. Drafts are preserved.'),
   phrase('Manage the application password from the menu bar or tray: Password settings.'),
   phrase(
     'An application password does not lock your computer or encrypt local files. Use the OS screen lock to protect the computer.',
   ),
   phrase(
-    'On macOS, click the menu bar icon to return; right-click for actions. If the icon is hidden, open vuduzuzo from the Dock. A crowded menu bar or camera notch can hide icons; make space, then Command-drag the icon to a visible position.',
+    'On macOS, click the menu bar icon to return; right-click for actions. If the icon is hidden, open {brand} from the Dock. A crowded menu bar or camera notch can hide icons; make space, then Command-drag the icon to a visible position.',
   ),
 ];
 
@@ -63,7 +64,7 @@ export function DesktopSettings({ api, settings }: { api: Bridge; settings: Sett
       </Field>
       <ul className="grid gap-1.5 text-xs text-pretty text-ink-3">
         {notes.map((note) => (
-          <li key={note}>{t(note)}</li>
+          <li key={note}>{t(note, { brand: APPLICATION_NAME })}</li>
         ))}
       </ul>
       <Notifications api={api} />

@@ -27,10 +27,15 @@ export function ChatHeader({ onError }: { onError: (error: string) => void }) {
       <div className="min-w-0 flex-1">
         <div className="flex items-center gap-2">
           {onBack && (
-            <span className="flex items-center gap-1 text-ink-3 max-[720px]:sr-only">
+            <button
+              type="button"
+              tabIndex={-1} // the keyboard has the arrow before it
+              onClick={onBack}
+              className="flex items-center gap-1 text-ink-3 hover:text-ink max-[720px]:sr-only"
+            >
               {t('Agents')}
               <ChevronRight aria-hidden className="size-3.5" strokeWidth={1.75} />
-            </span>
+            </button>
           )}
           <h1 className="truncate text-lg font-semibold">{name}</h1>
           {/* A badge that has no room goes to the next line, which nobody sees. The name comes first. */}

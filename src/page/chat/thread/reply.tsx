@@ -32,8 +32,8 @@ export const Reply = memo(({ message, isLive, handoff }: Props) => {
     <article data-message tabIndex={-1} aria-busy={isLive} className="grid grid-cols-[28px_minmax(0,1fr)] gap-x-3">
       <AgentAvatar target={target} running={isLive} />
       <div>
-        <div className="flex min-h-7 flex-wrap items-center gap-x-1.5">
-          <span className="font-semibold">{name}</span>
+        <div className="flex flex-wrap items-center gap-x-1.5 py-0.5">
+          <span className="leading-6 font-semibold">{name}</span>
           {executionStatus === 'cancelled' && <Badge icon={CircleStop}>{t('Stopped')}</Badge>}
           {executionStatus === 'failed' && (
             <Badge tone="bad" icon={TriangleAlert}>

@@ -1,5 +1,6 @@
 import { memo, useEffect } from 'react';
 import { Boundary } from '../../shared/kit/boundary.js';
+import { classes } from '../../shared/kit/classes.js';
 import { Skeleton } from '../../shared/kit/skeleton.js';
 import { t } from '../../shared/language/translate.js';
 import { isRunning, useChat, useConversation } from '../conversation.js';
@@ -31,17 +32,20 @@ export function Thread() {
       tabIndex={-1} // a click beside the messages: the keys that scroll do so here
       aria-label={t('Conversation')}
       data-working={isWorking || undefined}
-      className="group/thread relative min-h-0 flex-1 overflow-x-hidden overflow-y-auto px-6 pt-4 pb-6 [scrollbar-gutter:stable_both-edges] outline-0"
+      className={classes(
+        'group/thread relative min-h-0 flex-1 overflow-x-hidden overflow-y-auto px-6 pt-4 pb-6 [scrollbar-gutter:stable_both-edges] outline-0',
+        isEmpty && 'flex flex-col',
+      )}
     >
       {notice && (
-        <p role="status" className="mx-auto mb-6 max-w-180 rounded-lg border border-line px-3 py-2 text-ink-2">
+        <p role="status" className="mx-auto mb-6 w-full max-w-180 rounded-lg border border-line px-3 py-2 text-ink-2">
           {t(notice)}
         </p>
       )}
       {!isEmpty && <Messages key={context} />}
       {isEmpty && historyStatus === 'loaded' && <Welcome />}
       {isEmpty && historyStatus === 'loading' && (
-        <div className="mx-auto max-w-180">
+        <div className="mx-auto w-full max-w-180">
           <Skeleton label={t('Loading conversation…')} rows={8} />
         </div>
       )}

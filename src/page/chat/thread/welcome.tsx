@@ -23,7 +23,7 @@ export function Welcome() {
   const { target, name } = useConversation();
   const { heading, copy } = texts[target.kind];
   return (
-    <div className="grid min-h-full place-content-center justify-items-center p-6 text-center">
+    <div className="grid flex-1 place-content-center justify-items-center p-6 text-center">
       <AgentAvatar target={target} size="lg" />
       <p className="mt-5 text-xs font-medium text-ink-3">
         {target.kind === 'create' ? t('CREATE AN AGENT') : name.toUpperCase()}

@@ -55,6 +55,12 @@ export function ApplicationConnectionAccess({
 
   const ticked = !data ? [] : edited?.of === data ? edited.ticked : firstTicked(data, preferredCapabilities);
   const grant = data?.status.grant;
+  const isTurn = data && Boolean(isNext && !grant && canAllow(data));
+  const wasTurn = useRef<boolean>(undefined);
+  useEffect(() => {
+    if (isTurn && wasTurn.current === false) button.current?.scrollIntoView({ block: 'nearest' }); // the test above led here
+    wasTurn.current = isTurn;
+  }, [isTurn]);
   const tick = (capability: string, isWanted: boolean) => {
     const others = ticked.filter((each) => each !== capability);
     if (data) setEdited({ of: data, ticked: isWanted ? [...others, capability] : others });
@@ -113,7 +119,7 @@ export function ApplicationConnectionAccess({
       )}
       <Button
         ref={button}
-        look={isNext && data && !grant && canAllow(data) ? 'solid' : 'line'}
+        look={isTurn ? 'solid' : 'line'}
         size="md"
         busy={busy ?? (!data || (!grant && (!canAllow(data) || ticked.length === 0)))}
         onClick={() => data && change(data)}

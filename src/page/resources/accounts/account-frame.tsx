@@ -27,8 +27,9 @@ export function AccountFrame({ account, title, hint, add, children }: Props) {
       {add}
     </Button>
   );
+  const leave = isNew && <Button onClick={() => setOpen(false)}>{t('Cancel')}</Button>;
   return (
-    <Section title={title} hint={hint} actions={!isOpen && opener}>
+    <Section title={title} hint={hint} actions={isOpen ? leave : opener}>
       {isOpen && (
         <div ref={isNew ? begin : undefined} className="grid max-w-180 gap-4 **:scroll-mb-20">
           {isRead && children}

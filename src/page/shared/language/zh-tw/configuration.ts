@@ -35,14 +35,14 @@ export const configuration = {
   'Hide after inactivity (minutes; 0 disables)': '閒置後隱藏（分鐘；0 表示停用）',
   'Hide after inactivity: enter a whole number of minutes from 0 to 1,440.':
     '閒置後隱藏：請輸入 0 到 1,440 之間的整數分鐘。',
-  'Only your activity in vuduzuzo resets the timer. Drafts are preserved.':
-    '只有您在 vuduzuzo 中的操作會重設計時。草稿會保留。',
+  'Only your activity in {brand} resets the timer. Drafts are preserved.':
+    '只有您在 {brand} 中的操作會重設計時。草稿會保留。',
   'Manage the application password from the menu bar or tray: Password settings.':
     '請從選單列或系統匣管理應用程式密碼：「密碼設定」。',
   'An application password does not lock your computer or encrypt local files. Use the OS screen lock to protect the computer.':
     '應用程式密碼不會鎖定電腦，也不會加密本機檔案。如需保護電腦，請使用作業系統的螢幕鎖定。',
-  'On macOS, click the menu bar icon to return; right-click for actions. If the icon is hidden, open vuduzuzo from the Dock. A crowded menu bar or camera notch can hide icons; make space, then Command-drag the icon to a visible position.':
-    '在 macOS 上，按一下選單列圖示即可返回；按右鍵可查看動作。若圖示被隱藏，請從 Dock 開啟 vuduzuzo。選單列過於擁擠或相機瀏海可能會遮住圖示；請騰出空間，然後按住 Command 鍵將圖示拖曳到可見位置。',
+  'On macOS, click the menu bar icon to return; right-click for actions. If the icon is hidden, open {brand} from the Dock. A crowded menu bar or camera notch can hide icons; make space, then Command-drag the icon to a visible position.':
+    '在 macOS 上，按一下選單列圖示即可返回；按右鍵可查看動作。若圖示被隱藏，請從 Dock 開啟 {brand}。選單列過於擁擠或相機瀏海可能會遮住圖示；請騰出空間，然後按住 Command 鍵將圖示拖曳到可見位置。',
   'Tray unavailable. Normal window minimization is used.': '系統匣無法使用。將改用一般的視窗最小化。',
   'Send test notification': '傳送測試通知',
   'Notification status: {status}. Check system notification permissions and Focus if nothing appears.':
