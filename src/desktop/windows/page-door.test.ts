@@ -1,5 +1,6 @@
+import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import type { Envelope } from '../../contracts/failure.js';
+import { type Envelope, failure } from '../../contracts/failure.js';
 import { openTestShell } from '../desktop.fixture.js';
 
 const read = (path: string) => ({ operation: 'output.preview', input: { path } });
@@ -73,6 +74,19 @@ test.each([
   desktop.link(window, address);
   expect(desktop.opened).toEqual(opened ? [opened] : []);
   expect(desktop.windows.all.slice(2).map(({ options }) => options.hash)).toEqual(hash ? [hash] : []);
+});
+
+test('an Office document is shown where its own program opens it, else in a window that says so', async () => {
+  const shell = await openTestShell();
+  const open = () => shell.desktop.link('main', `${page}#outputPreview=lab%2Fletter.docx`);
+  open();
+  await setImmediate();
+  expect(shell.requests).toEqual([{ operation: 'output.reveal', input: { path: 'lab/letter.docx' } }]);
+  expect(shell.desktop.seen).toEqual(['main']);
+  shell.reply = failure('OUTPUT_WRITE_FAILED', 'output.reveal');
+  open();
+  await setImmediate();
+  expect(shell.desktop.seen).toContain('preview');
 });
 
 test('another output folder closes the previews, other settings do not', async () => {

@@ -1,6 +1,6 @@
 import type { pageBridge } from '../../contracts/desktop/page-bridge.js';
 import { type Envelope, failure } from '../../contracts/failure.js';
-import { OutputPathSchema } from '../../contracts/outputs/output-result.js';
+import { isOfficePath, OutputPathSchema } from '../../contracts/outputs/output-result.js';
 import { webLink } from '../../contracts/web-link.js';
 import type { AppWindow, Desktop, PageCall, PageHost } from '../../platform/desktop.js';
 import type { ApplicationWindows } from './application-windows.js';
@@ -78,6 +78,13 @@ export class PageDoor implements PageHost {
     const { data: path } = OutputPathSchema.safeParse(parameters.get('outputPreview'));
     if (window !== windows.main || href !== `${page}${hash}` || path === undefined) return;
     const language = parameters.get('uiLanguage') ?? '';
-    desktop.openPreview(path, ['zh-TW', 'en'].includes(language) ? language : 'system', new ReportImageScope());
+    void this.#openOutput(path, ['zh-TW', 'en'].includes(language) ? language : 'system');
+  }
+
+  /** No page can show an Office document: the file manager leads to the program that can. */
+  async #openOutput(path: string, language: string): Promise<void> {
+    const { desktop, invoke } = this.parts;
+    const isShown = isOfficePath(path) && (await invoke({ operation: 'output.reveal', input: { path } })).envelope.ok;
+    if (!isShown && !desktop.locked) desktop.openPreview(path, language, new ReportImageScope());
   }
 }
