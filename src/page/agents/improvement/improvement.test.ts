@@ -82,6 +82,22 @@ test('a problem becomes a suggestion, which is applied, tried and taken back', a
   expect(sent('execution.start')).toEqual([]);
 });
 
+test('a request that was not sent outlasts a stray click, the dialog and the window', async () => {
+  const { page, dialog } = await openDialog();
+  const field = dialog.getByLabel('What should improve?');
+  await field.fill('It counts wrongly.');
+  await page.mouse.click(5, 5);
+  expect(await field.inputValue()).toBe('It counts wrongly.');
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+  await page.reload();
+  await (await new AgentsScreen(page).open()).choose('Network Query', 'Improve');
+  expect(await field.inputValue()).toBe('It counts wrongly.');
+  await field.fill('');
+  await page.mouse.click(5, 5);
+  await dialog.waitFor({ state: 'detached' });
+});
+
 test('earlier versions are offered where they are any, and only for the agent as it is', async () => {
   const host = new ImprovementHost();
   const trial = '00000000-0000-4000-8000-00000000000a';

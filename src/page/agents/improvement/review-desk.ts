@@ -4,9 +4,10 @@ import type { ChatStore } from '../../shared/chat-store.js';
 import { t } from '../../shared/language/translate.js';
 import type { Data } from '../../shared/operations.js';
 import type { Dialogs } from '../../shared/places.js';
+import { recall, remember } from '../../shared/remember.js';
 import { Store } from '../../shared/store.js';
 import { type Acting, act } from '../../shared/use-act.js';
-import { rowOf, type Workspace } from '../../shared/workspace.js';
+import { rowOf, type Workspace, workspaceOf } from '../../shared/workspace.js';
 
 export type Review = Data<'agents.improvements.evolve'>;
 export type Source = 'describe' | 'recent';
@@ -32,6 +33,8 @@ const latest = new WeakMap<ChatStore, Review>();
 /** What the user asks to be improved, and what came of it. */
 export class ReviewDesk extends Store<DeskState> {
   readonly #chats: ChatStore;
+  /** Where a request waits that was not sent. */
+  readonly #key: string;
   /** The user has begun to work in the form, which must not close under their hands. */
   #isTouched = false;
 
@@ -40,11 +43,13 @@ export class ReviewDesk extends Store<DeskState> {
     private readonly workspace: Workspace,
     private readonly target: Dialogs['improve'],
   ) {
-    const { chats } = workspace.store.state;
+    const { chats, settings } = workspace.store.state;
+    const key = `improvement-request:${workspaceOf(settings) ?? ''}:${target.agentId}`;
+    const text = recall<string>(key) ?? '';
     const review = latest.get(chats);
     const own = review?.agentId === target.agentId ? review : undefined;
     super({
-      text: '',
+      text,
       source: 'describe',
       reviewOnly: false,
       isFormOpen: !own,
@@ -55,11 +60,14 @@ export class ReviewDesk extends Store<DeskState> {
       error: '',
     });
     this.#chats = chats;
+    this.#key = key;
+    this.#isTouched = text !== '';
   }
 
   edit(change: Partial<Pick<DeskState, 'text' | 'source' | 'reviewOnly'>>): void {
     this.#isTouched = true;
     this.set(change);
+    remember(this.#key, this.state.text || undefined);
   }
 
   /** What was entered stays when it fails. */
@@ -85,6 +93,7 @@ export class ReviewDesk extends Store<DeskState> {
       reviewOnly,
     });
     latest.set(this.#chats, review);
+    remember(this.#key, undefined);
     await directory.renew([agentId]).catch(() => {}); // the page hears of changes anyway
     this.set({ review, count: count + 1, isFormOpen: false });
   }

@@ -214,7 +214,7 @@ describe('another conversation', () => {
     expect(await chats.newSession(navigator, true)).toBe(true);
     expect(chat()).toMatchObject({ status: 'idle', messages: [], draft: 'Next', error: null });
     expect(await chats.newSession(navigator)).toBe(true);
-    expect(chat().draft).toBe('');
+    expect(chat().draft).toBe('Next'); // a question is often written before its author sees that it begins something new
     const impatient = chats.newSession(navigator);
     chats.setDraft(id, 'Typed at once');
     expect([await impatient, chat().draft]).toEqual([true, 'Typed at once']);

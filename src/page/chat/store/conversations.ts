@@ -107,13 +107,12 @@ export class Conversations {
     this.epoch++;
     this.#forgetLoad(id);
     this.chats.begin(id);
-    const { draft: left } = this.chats.get(id);
     this.chats.set(id, { status: 'resetting', progress: 'Starting a new session…', error: null });
     try {
       await this.transport.newSession(target);
-      const written = draftOf(this.chats.get(id));
-      // What has been typed since belongs to the new conversation.
-      const kept = preserveDraft ? written : written.draft !== left && { draft: written.draft };
+      // What is written but not sent was meant for the new conversation; the accounts were chosen for the old one.
+      const { connectionIds, ...written } = draftOf(this.chats.get(id));
+      const kept = { ...written, ...(preserveDraft && { connectionIds }) };
       this.#replace(id, { ...kept, historyStatus: 'loaded', sessionId: null });
       return true;
     } catch (error) {

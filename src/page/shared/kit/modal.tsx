@@ -1,6 +1,6 @@
 import { type LucideIcon, X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import { type ReactNode, use, useState } from 'react';
+import { type ReactNode, use, useRef, useState } from 'react';
 import { t } from '../language/translate.js';
 import { classes } from './classes.js';
 import { FadeAway } from './fade-away.js';
@@ -33,6 +33,7 @@ interface Props extends ModalProps {
 /** Everything else waits while it is mounted. The focus starts in its first field and returns to where it came from. */
 export function Modal({ title, name, icon: Icon, description, onClose, busy, children, role, place, shape }: Props) {
   const [opener] = useState(() => pathTo(document.activeElement));
+  const written = useRef<HTMLTextAreaElement>(undefined);
   return (
     <Radix.Root open onOpenChange={(open) => open || busy || onClose?.()}>
       <Radix.Portal container={use(LayerPlace)}>
@@ -41,6 +42,13 @@ export function Modal({ title, name, icon: Icon, description, onClose, busy, chi
             {...(role && { role })}
             {...(name && { 'aria-label': name, 'aria-labelledby': undefined })}
             {...(!description && { 'aria-describedby': undefined })}
+            onInput={({ target }) => {
+              if (target instanceof HTMLTextAreaElement) written.current = target;
+            }}
+            onInteractOutside={(event) => {
+              const isSafe = !written.current?.isConnected || written.current.value.trim() === '';
+              if (!isSafe) event.preventDefault(); // a stray click costs no words
+            }}
             onCloseAutoFocus={() => isWriting() || focusNear(opener)}
             className={classes(
               'relative flex w-full animate-dialog flex-col overflow-hidden border-line bg-raised shadow-float outline-0',
