@@ -221,6 +221,15 @@ test('a failure explains itself without taking the keyboard from whoever writes'
   expect(await chat.input.inputValue()).toBe('More');
 });
 
+test('whoever comes back to a draft goes on with it', async () => {
+  const chat = await openChat(new ChatHost());
+  await chat.input.fill('Half a ');
+  await chat.page.reload();
+  await eventually(() => chat.input.evaluate((input) => input === document.activeElement)).toBe(true);
+  await chat.page.keyboard.type('sentence');
+  expect(await chat.input.inputValue()).toBe('Half a sentence');
+});
+
 test('a conversation that cannot be loaded takes no message until it can', async () => {
   const host = new ChatHost();
   host.save(ask.id, 's1', said(2));

@@ -1,5 +1,5 @@
 import { ArrowUp, Square } from 'lucide-react';
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, useEffect } from 'react';
 import { AgentAvatar } from '../../shared/avatar/agent-avatar.js';
 import { isBusy } from '../../shared/chat-store.js';
 import { IconButton } from '../../shared/kit/icon-button.js';
@@ -28,6 +28,8 @@ export function Composer({ isReading }: { isReading: boolean }) {
   const isStopping = useChat(({ status }) => status === 'stopping');
   const isComplete = useChat((state) => hasAttachments(state) || hasWords(state));
   const canSend = readiness.ready && !isOccupied && !isReading && isComplete;
+  // Whoever comes back to a draft goes on with it. The browser would begin before its first word.
+  useEffect(() => input.current?.setSelectionRange(draft.length, draft.length), [input]);
 
   const send = () => {
     const { draft: text } = chat.state;
