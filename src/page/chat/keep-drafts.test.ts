@@ -37,3 +37,37 @@ test('what was being written is there again in a new window of the same workspac
   expect(third.get(navigator.id).draft).toBe('For the first one');
   expect(open('/other').get('a').draft).toBe('');
 });
+
+test('a message that the host has got is no draft in the next window, however soon that opens', async () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const host = new ChatHost();
+  const { id } = navigator;
+  const asked = (...texts: string[]) =>
+    host.save(
+      id,
+      's1',
+      texts.map((text, n) => ({ id: `m${n}`, role: 'user', text })),
+    );
+  const open = () => {
+    const chats = createChats(host.api, () => ({ ready: true }));
+    chats.keepDrafts(null);
+    return chats;
+  };
+  asked('Go on');
+  host.answers['execution.start'] = () => new Promise(() => {}); // the window closes before the answer
+  void open().send(navigator, 'Go on');
+  await vi.waitFor(() => expect(host.count('execution.start')).toBe(1));
+
+  const unheard = open();
+  await unheard.restoreConversation(navigator);
+  expect(unheard.get(id).draft).toBe('Go on');
+  asked('Go on', 'Go on');
+  const heard = open();
+  await heard.restoreConversation(navigator);
+  expect(heard.get(id).draft).toBe('');
+});

@@ -89,6 +89,29 @@ describe('a turn', () => {
     expect(kept).toEqual([]);
   });
 
+  test('a message outlives the window while its conversation is still being read', async () => {
+    const { host, chats, settle, texts } = openChats();
+    const gate = held<void>();
+    const read = host.answers['sessions.read'];
+    host.answers['sessions.read'] = (input) =>
+      gate.answer.then(() => read?.(input) ?? refusal('INTERNAL_ERROR', 'sessions.read'));
+    void chats.send(navigator, 'Hello');
+    await settle();
+    expect(chats.keptDrafts()).toMatchObject([{ agentId: id, draft: { draft: 'Hello' } }]);
+    gate.release();
+    await settle();
+    expect([texts()[0], chats.keptDrafts()]).toEqual(['Hello', []]);
+  });
+
+  test('a message that the conversation has is no draft, although its files come back later', async () => {
+    const { host, chats, chat } = openChats();
+    host.save(id, 's1', [{ id: 'm1', role: 'user', text: 'Hello' }]);
+    await chats.restoreConversation(navigator);
+    const draft = { draft: 'Hello', draftImages: [image], draftFiles: [] };
+    chats.returnDraft({ agentId: id, draft, sent: { text: 'Hello', after: undefined } });
+    expect(chat()).toMatchObject({ draft: '', draftImages: [] });
+  });
+
   test('stopped before it was accepted, it is cancelled once, and writes no more', async () => {
     const { host, chats, chat, texts, settle } = openChats();
     const start = host.answers['execution.start'];

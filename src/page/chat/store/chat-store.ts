@@ -81,17 +81,20 @@ export class ChatStore implements WorkspaceChats {
   /** All that is being written, also in conversations that the user has left. */
   keptDrafts(): KeptDraft[] {
     const current = this.#chats.ids().map((agentId) => {
-      const draft = draftOf(this.get(agentId));
-      const unsent = this.#chats.workOf(agentId)?.unsent;
-      return { agentId, draft: unsent ? withBefore(draft, unsent) : draft };
+      const unsent = this.#chats.unsentOf(agentId);
+      const draft = unsent.reduceRight((later, said) => withBefore(later, said.draft), draftOf(this.get(agentId)));
+      const { sent } = unsent.find((said) => said.sent) ?? {};
+      return { agentId, draft, ...(sent && { sent }) };
     });
     return [...current, ...this.#leftDrafts.all()].filter(({ draft }) => draft.draft.trim() || hasAttachments(draft));
   }
 
   /** Puts back what was being written when the last window closed. */
-  returnDraft({ agentId, sessionId, draft }: KeptDraft): void {
+  returnDraft({ agentId, sessionId, draft, sent }: KeptDraft): void {
+    if (sent) this.#chats.doubtful.set(agentId, sent);
     if (sessionId === undefined) putBack(this.#chats, agentId, draft.draft, draft);
     else this.#leftDrafts.leave(agentId, sessionId, draft);
+    if (sent) this.#conversations.forgetHeard(agentId); // files come back later than words
   }
 
   /** Calls the listener after every change of a draft, whoever changes it. */

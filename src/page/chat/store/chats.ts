@@ -1,14 +1,18 @@
 import { Store } from '../../shared/store.js';
 import { type ChatState, initialState } from './chat-state.js';
-import type { Draft } from './drafts.js';
+import type { Draft, Sent } from './drafts.js';
 
 /** What an agent is busy with: a turn, or the start of a new session. */
 export interface Work {
   readonly stop: AbortController;
   /** Whose request it works on, when another agent has passed it on. */
   handoffId?: string;
-  /** What the user has said, until the host has it. */
-  unsent?: Draft;
+}
+
+interface Unsent {
+  readonly agentId: string;
+  readonly draft: Draft;
+  readonly sent: Sent | undefined;
 }
 
 /** The chats of a workspace, by the ids of their agents. */
@@ -16,6 +20,10 @@ export class Chats {
   readonly #stores = new Map<string, Store<ChatState>>();
   /** At most one for each agent. */
   readonly #work = new Map<string, Work>();
+  /** What users have said, until the host has it. */
+  readonly #unsent = new Set<Unsent>();
+  /** By agent: what the last window was sending when it closed. */
+  readonly doubtful = new Map<string, Sent>();
   /** Called whenever a draft has changed. */
   onDraft: (() => void) | undefined;
 
@@ -46,16 +54,18 @@ export class Chats {
     return this.#work.get(agentId);
   }
 
-  /** Until the host has it, what was said is kept like a draft. */
-  hold(work: Work, unsent: Draft): void {
-    work.unsent = unsent;
+  /** Until the host has it, what was said is kept like a draft. Ends with the function that it gives. */
+  hold(agentId: string, draft: Draft, sent?: Sent): () => void {
+    const said = { agentId, draft, sent };
+    this.#unsent.add(said);
     this.onDraft?.();
+    return () => {
+      if (this.#unsent.delete(said)) this.onDraft?.();
+    };
   }
 
-  /** The host has what was said, and no window has to keep it any longer. */
-  handIn(work: Work): void {
-    delete work.unsent;
-    this.onDraft?.();
+  unsentOf(agentId: string): Unsent[] {
+    return [...this.#unsent].filter((said) => said.agentId === agentId);
   }
 
   /** The agent that works on a handoff at this moment. */

@@ -3,7 +3,7 @@ import { ChatFailure, failureText } from '../transport/chat-failure.js';
 import type { ChatTransport, ConversationHistory } from '../transport/chat-transport.js';
 import { type ChatState, initialState } from './chat-state.js';
 import type { Chats } from './chats.js';
-import { draftOf } from './drafts.js';
+import { attachmentsOf, draftOf } from './drafts.js';
 import type { LeftDrafts } from './left-drafts.js';
 import { mergeMessages } from './merge-messages.js';
 
@@ -135,6 +135,7 @@ export class Conversations {
       });
       if (signal.aborted || this.chats.workOf(id)) return false;
       this.#show(id, history);
+      this.forgetHeard(id);
     } catch (error) {
       if (!signal.aborted) {
         const historyError = (error as Error).message || texts.notLoaded;
@@ -165,6 +166,21 @@ export class Conversations {
       historyStatus: 'loaded',
       historyIncomplete: history.incomplete,
     });
+  }
+
+  /** What the last window was sending when it closed is no draft, if the conversation has it. */
+  forgetHeard(id: string): void {
+    const sent = this.chats.doubtful.get(id);
+    const { historyStatus, messages, draft, draftVersion } = this.chats.get(id);
+    if (historyStatus !== 'loaded') return; // nobody knows yet
+    this.chats.doubtful.delete(id);
+    const last = messages.findLast(({ role }) => role === 'user');
+    if (!sent || last?.text !== sent.text || last.id === sent.after) return;
+    if (['', sent.text].includes(draft.trim())) {
+      this.chats.set(id, { ...attachmentsOf(initialState), draft: '', draftVersion: draftVersion + 1 });
+    } else if (draft.startsWith(`${sent.text}\n\n`)) {
+      this.chats.set(id, { draft: draft.slice(sent.text.length + 2), draftVersion: draftVersion + 1 });
+    }
   }
 
   #adopt(id: string, sessionId: string | null): void {

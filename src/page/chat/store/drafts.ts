@@ -9,6 +9,14 @@ export interface KeptDraft {
   readonly agentId: string;
   readonly sessionId?: string;
   readonly draft: Draft;
+  /** What of it was on its way to the host, which may have it by now. */
+  readonly sent?: Sent;
+}
+
+export interface Sent {
+  readonly text: string;
+  /** The message of the user before it. */
+  readonly after: string | undefined;
 }
 
 export const attachmentsOf = ({ draftImages, draftFiles }: Attachments): Attachments => ({ draftImages, draftFiles });

@@ -38,6 +38,8 @@ export class Turns {
     const isMessage = intent === 'conversation' && handoffFrom === undefined;
     const isComposed = isMessage && !preserveDraft;
     const promptId = this.prompts.selected.get(id);
+    // The composer is empty by now, and the window can close while the conversation is still being read.
+    let handIn = isMessage ? this.chats.hold(id, { draft: text, ...attachmentsOf(initialState) }) : () => {};
     const { ready } = this.transport.readiness(target);
     const canBegin = ready && (!isMessage || (await this.conversations.restore(target, true)));
 
@@ -47,15 +49,25 @@ export class Turns {
     if (!canBegin || isEmpty || this.chats.workOf(id)) {
       if (handoffFrom !== undefined) throw new ChatFailure(texts.handoffRefused);
       if (isComposed) await giveBack(this.chats, id, text);
+      handIn();
       return;
     }
     if (handoffFrom !== undefined) this.handoffs.attach(target, handoffFrom);
     else if (!preserveDraft) this.prompts.selected.delete(id);
 
     const work = this.#begin(id, handoffFrom);
-    if (isMessage) this.chats.hold(work, { draft: text, ...attachmentsOf({ ...initialState, ...taken }) });
     const { messages, draft, connectionIds: chosen } = this.chats.get(id);
     const request = requestOf(text, taken);
+    if (isMessage) {
+      const endHold = handIn;
+      const after = messages.findLast(({ role }) => role === 'user')?.id;
+      handIn = this.chats.hold(
+        id,
+        { draft: text, ...attachmentsOf({ ...initialState, ...taken }) },
+        { text: request.text, after },
+      );
+      endHold();
+    }
     const now = Date.now();
     this.chats.set(id, {
       ...begun,
@@ -79,9 +91,10 @@ export class Turns {
     });
     const startsAfresh = intent === 'activation' && target.freshOnActivation;
     const wasAccepted = await this.#run(target, work, events, { request, startsAfresh, reply: emptyReply() }, () => {
+      handIn();
       if (isComposed && promptId !== undefined) this.prompts.add({ target, promptId, usageId: request.id });
     });
-    if (wasAccepted || !isComposed) return;
+    if (wasAccepted || !isComposed) return handIn();
     const { messages: shown, status } = this.chats.get(id);
     const unheard = shown.findIndex((message) => message.id === request.id);
     this.chats.set(id, {
@@ -89,6 +102,7 @@ export class Turns {
       ...(status === 'stopped' && { status: 'idle', finishedAt: null }),
     });
     await giveBack(this.chats, id, text, taken);
+    handIn();
   }
 
   /**
@@ -153,10 +167,8 @@ export class Turns {
     try {
       for await (const event of events) {
         turn = this.#fold(id, work, turn, event);
-        if (event.type === 'accepted') {
-          this.chats.handIn(work);
-          onAccepted?.();
-        } else if (event.type === 'handoff') handoff = event.handoff;
+        if (event.type === 'accepted') onAccepted?.();
+        else if (event.type === 'handoff') handoff = event.handoff;
         else if (event.type === 'completed') ending = 'succeeded';
         else if (event.type === 'cancelled') ending = 'cancelled';
       }
