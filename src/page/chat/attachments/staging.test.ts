@@ -29,3 +29,18 @@ test('a batch counts only for the list that it was chosen for, and one is read a
   expect(await add('c.txt', () => chats.setFiles(id, []))).toEqual([]);
   expect(await add('d.txt', () => void chats.send(navigator, 'Saved task', 'activation'))).toEqual([]);
 });
+
+test('images that could not be taken are told of, although the file beside them was', async () => {
+  class Reader {
+    result = `data:;base64,${btoa('text')}`;
+    onload = () => {};
+    readAsDataURL = () => queueMicrotask(() => this.onload());
+  }
+  vi.stubGlobal('FileReader', Reader);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { chats, chat } = openChats();
+  const staging = new Staging(chats, id);
+  const images = Array.from({ length: 5 }, (_, index) => new File(['x'], `${index}.png`));
+  await staging.drop([...images, new File(['text'], 'a.txt')]);
+  expect([chat().draftFiles.length, staging.state.error]).toEqual([1, 'Attach up to 4 images per message.']);
+});

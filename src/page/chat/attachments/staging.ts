@@ -45,7 +45,9 @@ export class Staging extends Store<{ isReading: boolean; error: string }> {
   async drop(files: readonly File[]): Promise<void> {
     const isImage = new Set(files.filter(isChatImageFile));
     await this.addImages([...isImage]);
+    const error = isImage.size > 0 && this.state.error;
     await this.addFiles(files.filter((file) => !isImage.has(file)));
+    if (error && !this.state.error) this.set({ error }); // the images are missing, whatever became of the rest
   }
 
   #refuse(error: string): void {

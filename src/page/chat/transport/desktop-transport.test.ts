@@ -33,6 +33,13 @@ function run({ transport }: ReturnType<typeof open>, target: ChatTarget, more: o
 }
 
 describe('a turn', () => {
+  test('a text that no agent takes is refused with what to do instead', async () => {
+    const chat = open();
+    const { events, over } = run(chat, ask, { message: { id: 'u1', role: 'user', text: 'x'.repeat(64_001) } });
+    await over;
+    expect([events, chat.host.requests]).toEqual([[expect.stringContaining('upload it')], []]);
+  });
+
   test('the words of one frame come as one event, and anything else ends the wait for more', async () => {
     const chat = open();
     const { events } = run(chat, { ...ask, id: 'a' });

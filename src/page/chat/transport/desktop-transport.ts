@@ -1,4 +1,7 @@
+import { MAX_PROMPT_CHARS } from '../../../contracts/limits.js';
 import { ask, type Bridge } from '../../shared/bridge.js';
+import { phrase, t } from '../../shared/language/translate.js';
+import { ChatFailure } from './chat-failure.js';
 import type { ChatTransport } from './chat-transport.js';
 import { readConversation, readEarlier, type SavedConversation } from './conversation-reader.js';
 import { followExecution, outcomeOf, retainedText } from './execution-stream.js';
@@ -17,6 +20,7 @@ export function createDesktopTransport(api: Bridge, readiness: ChatTransport['re
     readiness,
 
     async *send({ target, message, intent, handoffFrom, connectionIds, signal }) {
+      if (message.text.length > MAX_PROMPT_CHARS) throw new ChatFailure(t(tooLong));
       const agentId = target.id;
       if (intent === 'conversation' && !handoffFrom && !sessions.has(agentId)) {
         const { sessionId } = await ask(api, 'agents.session', { agentId });
@@ -108,3 +112,5 @@ export function createDesktopTransport(api: Bridge, readiness: ChatTransport['re
     },
   };
 }
+
+const tooLong = phrase('A message holds up to 64,000 characters. Save this text as a file and upload it.');

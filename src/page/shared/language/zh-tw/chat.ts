@@ -38,6 +38,8 @@ export const chat = {
   'Copy message': '複製訊息',
   'Message copied': '已複製訊息',
   'Copy failed': '複製失敗',
+  'A message holds up to 64,000 characters. Save this text as a file and upload it.':
+    '一則訊息最多 64,000 個字元。請將這段文字存成檔案後上傳。',
   'Edit in composer': '在輸入框中編輯',
   'Analyse execution': '分析執行過程',
   'Improve this result': '改善此成果',
