@@ -1,7 +1,7 @@
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
-import { isInside } from '../kernel/canonical-path.js';
+import { canonicalPath, isInside } from '../kernel/canonical-path.js';
 import { failedWith } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { folded } from './manifest/manifest.js';
@@ -43,7 +43,8 @@ const placesOf = (path: string): string[] => [
 
 /** The output folders that some files of the workspace lie in, with their paths there. */
 export async function outputFoldersOf(files: readonly string[], workspace: string): Promise<Map<string, string[]>> {
-  const top = resolve(workspace);
+  const written = resolve(workspace);
+  const top = await canonicalPath(written); // files come as they are written, and without the links above the workspace
   // A search asks for thousands of files at once, most of them in few folders.
   const roots = new Map<string, Promise<string | undefined>>();
   const find = async (place: string): Promise<string | undefined> => {
@@ -56,7 +57,9 @@ export async function outputFoldersOf(files: readonly string[], workspace: strin
     return root;
   };
   const agents = join(top, 'agents'); // no output folder can lie there
-  const inside = files.map((file) => resolve(file)).filter((file) => isInside(top, file) && !isInside(agents, file));
+  const inside = files
+    .map((file) => (isInside(written, resolve(file)) ? join(top, relative(written, resolve(file))) : resolve(file)))
+    .filter((file) => isInside(top, file) && !isInside(agents, file));
   const found = new Map<string, string[]>();
   for (const [index, root] of (await Promise.all(inside.map(rootOf))).entries()) {
     if (root === undefined) continue;
