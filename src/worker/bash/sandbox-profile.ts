@@ -28,7 +28,10 @@ const systemFiles = [
   '/private/etc/localtime',
 ];
 
-/** The text by which macOS confines a program. Later lines win, and those that do not apply stay empty. */
+/**
+ * The text by which macOS confines a program. Later lines win, and none without a filter has to win over one that has one.
+ * Those that do not apply stay empty.
+ */
 export function sandboxProfile(confinement: Confinement): string {
   const { root, agentsFolder, writable, fixed, inputs, closed, credentialFiles, isOpen } = confinement;
   const readable = [...[root, ...inputs, ...credentialFiles, ...systemTrees].map(tree), ...systemFiles.map(file)];
@@ -38,10 +41,17 @@ export function sandboxProfile(confinement: Confinement): string {
     '(allow process-fork)',
     '(allow process-exec)',
     '(allow sysctl-read)',
+    // Either of the two would tell the arguments and the environment, keys included, of all the user's programs.
+    '(deny sysctl-read (sysctl-name-regex #"procargs"))',
+    '(deny process-info-pidinfo)',
+    '(allow process-info-pidinfo (target same-sandbox))',
     '(allow mach-lookup)',
     '(allow network-outbound)',
     '(deny network-outbound (remote unix-socket))',
-    '(allow network-outbound (remote unix-socket (path-literal "/private/var/run/mDNSResponder")))',
+    // A name that is looked up can carry data away, too.
+    isOpen
+      ? '(allow network-outbound (remote unix-socket (path-literal "/private/var/run/mDNSResponder")))'
+      : '(deny mach-lookup (global-name "com.apple.dnssd.service"))',
     isOpen ? '' : '(deny network-outbound)',
     '(allow file-read-metadata)',
     `(allow file-read* ${readable.join(' ')})`,
