@@ -5,7 +5,9 @@ import { join } from 'node:path';
 import { CodedError } from '../kernel/errors.js';
 import linuxBrowsers from './linux-browsers.json' with { type: 'json' };
 
-const programFiles = [process.env.PROGRAMFILES, process.env['PROGRAMFILES(X86)'], process.env.LOCALAPPDATA];
+/** In threads, Node tells the case of these names apart even on Windows, which writes them as it likes. */
+const variable = (name: string) => Object.entries(process.env).find(([key]) => key.toUpperCase() === name)?.[1];
+const programFiles = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map(variable);
 const onWindows = (...path: string[]) => programFiles.flatMap((folder) => (folder ? [join(folder, ...path)] : []));
 
 /** Where Chrome, Edge, Chromium and Brave are usually installed, in the order in which they are taken. */
