@@ -26,6 +26,7 @@ function show(path: string): Promise<boolean> {
     const socket = connect(path).setEncoding('utf8');
     socket.on('data', (text) => {
       reply += text;
+      if (reply.endsWith('\n')) socket.destroy();
     });
     socket.on('error', () => {}); // it has just ended
     socket.on('close', () => resolve(reply !== '' && !reply.includes('"APP_UNAVAILABLE"')));
@@ -33,6 +34,7 @@ function show(path: string): Promise<boolean> {
       reply = 'none yet'; // it is starting, or busy
       socket.destroy();
     });
-    socket.end(`${JSON.stringify({ operation: 'desktop.show' })}\n`);
+    // Not ended: Windows closes such a pipe after 50 ms, and a closed window takes longer to come.
+    socket.write(`${JSON.stringify({ operation: 'desktop.show' })}\n`);
   });
 }
