@@ -67,6 +67,10 @@ function localCache(profile: string): string[] {
 }
 
 const CLOSE_MS = 5_000;
+/** Whoever waits for a window gives up a second later. Without one, a busy computer may take its time. */
+const ANSWER_MS = { window: 14_000, headless: 60_000 } as const;
+const SILENT =
+  'It does not listen to this application, which a policy of your organization may forbid (RemoteDebuggingAllowed). Name another browser in RURAVO_BROWSER.';
 
 export interface BrowserOptions {
   program: string;
@@ -86,7 +90,10 @@ export class Browser {
   #running = true;
   #closing: Promise<void> | undefined;
 
-  private constructor(private readonly child: ChildProcess) {
+  private constructor(
+    private readonly child: ChildProcess,
+    private readonly options: BrowserOptions,
+  ) {
     const [, , stderr, input, output] = child.stdio as [null, null, Readable, Writable, Readable];
     this.connection = new BrowserConnection(input, output);
     let lastWords = '';
@@ -114,7 +121,8 @@ export class Browser {
   }
 
   /** Starts the browser of a profile that nobody has. */
-  static spawn({ program, profile, headless, args = [] }: BrowserOptions): Browser {
+  static spawn(options: BrowserOptions): Browser {
+    const { program, profile, headless, args = [] } = options;
     const asRoot = process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []; // else Chromium refuses
     const own = [`--user-data-dir=${profile}`, ...localCache(profile), ...(headless ? ['--headless'] : []), ...args];
     const child = spawn(
@@ -127,13 +135,28 @@ export class Browser {
         detached: process.platform !== 'win32',
       },
     );
-    return new Browser(child);
+    return new Browser(child, options);
   }
 
-  /** Resolves when the browser answers, or has ended without: then with its last words. */
-  failure(): Promise<string | undefined> {
+  /**
+   * Resolves when the browser answers, or has ended without: then with its last words. One that stays silent is ended, or its
+   * empty window would stand there for good; no other start would go better, so that rejects.
+   */
+  async failure(): Promise<string | undefined> {
+    const { program, headless } = this.options;
+    let isSilent = false;
+    const killer = setTimeout(
+      () => {
+        isSilent = true;
+        this.#kill();
+      },
+      headless ? ANSWER_MS.headless : ANSWER_MS.window,
+    );
     const answer = this.connection.root.send('Browser.getVersion').then(() => undefined);
-    return Promise.race([answer, this.ended]).catch(() => this.ended);
+    const failure = await Promise.race([answer, this.ended]).catch(() => this.ended);
+    clearTimeout(killer);
+    if (isSilent) throw new CodedError('browser-failed', `${program} did not start. ${SILENT}`);
+    return failure;
   }
 
   /** Lets the browser save its state; one that does not end by then is killed. */
