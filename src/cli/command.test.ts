@@ -15,6 +15,7 @@ it.each([
   ['vopra auth', { operation: 'capabilities.list', input: { group: 'vopra' } }],
   ['agents create --help --whatever', { operation: 'operations.describe', input: { operation: 'agents.create' } }],
   ['agents.create -h', { operation: 'operations.describe', input: { operation: 'agents.create' } }],
+  ['call agents.create --help', { operation: 'operations.describe', input: { operation: 'agents.create' } }],
   ['call agents.list', { operation: 'agents.list', input: {} }],
   [
     `call agents.create '{"name":"A b"}' --idempotency-key k1`,

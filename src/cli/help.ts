@@ -7,7 +7,8 @@ export const asksForHelp = (args: readonly string[]): boolean =>
   args.length === 0 || args[0] === 'help' || args.some(isHelpOption);
 
 export function helpCommand(args: readonly string[]): Command {
-  const path = args[0] === 'help' ? args.slice(1) : args.slice(0, Math.max(args.findIndex(isHelpOption), 0));
+  const words = args[0] === 'help' ? args.slice(1) : args.slice(0, Math.max(args.findIndex(isHelpOption), 0));
+  const path = words[0] === 'call' ? words.slice(1) : words; // it stands in front of an operation and is none
   return { operation: 'capabilities.list', request: () => helpRequest(path) };
 }
 
