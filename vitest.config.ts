@@ -1,6 +1,6 @@
 import { defineConfig } from 'vitest/config';
 
-const conditions = ['ulmira-source', 'module', 'node', 'import', 'default'];
+const conditions = ['ulmira-source', 'module', 'node'];
 
 export default defineConfig({
   resolve: { conditions },
