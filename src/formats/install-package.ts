@@ -57,15 +57,21 @@ async function fromRepository(address: string, folder: string, signal?: AbortSig
 async function npm(args: readonly string[], cwd: string, signal?: AbortSignal): Promise<void> {
   const safe = [...args.slice(0, 1), '--ignore-scripts', '--no-audit', '--no-fund', ...args.slice(1)];
   const [program, ...first] = await npmCommand();
-  await run(program, [...first, ...safe], cwd, signal);
+  await withoutScripts((variables) => run(program, [...first, ...safe], cwd, signal, variables));
 }
 
-async function run(program: string, args: readonly string[], cwd: string, signal?: AbortSignal): Promise<void> {
+async function run(
+  program: string,
+  args: readonly string[],
+  cwd: string,
+  signal?: AbortSignal,
+  variables?: NodeJS.ProcessEnv,
+): Promise<void> {
   await runProgram(program, {
     args,
     cwd,
     signal,
-    env: environment(),
+    env: { ...environment(), ...variables },
     timeoutMs: TIMEOUT_MS,
     maxBytes: MAX_OUTPUT_BYTES,
   });
@@ -77,7 +83,6 @@ async function run(program: string, args: readonly string[], cwd: string, signal
  */
 const settings = {
   npm_config_git: 'git',
-  ...withoutScripts,
   npm_config_allow_git: 'all',
   npm_config_allow_remote: 'all',
 };

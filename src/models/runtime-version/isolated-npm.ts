@@ -31,7 +31,10 @@ export async function isolatedNpm(folder: string, args: readonly string[], optio
     '--loglevel=error',
   ];
   const [program, ...first] = await npmCommand();
-  const env = { ...systemEnvironment(), ...withoutScripts, HOME: home, USERPROFILE: home };
-  const call = { args: [...first, ...args, ...settings], cwd: folder, env, maxBytes: MAX_OUTPUT_BYTES, ...options };
-  return (await runProgram(program, call)).stdout.toString('utf8');
+  const call = { args: [...first, ...args, ...settings], cwd: folder, maxBytes: MAX_OUTPUT_BYTES, ...options };
+  const { stdout } = await withoutScripts((variables) => {
+    const env = { ...systemEnvironment(), ...variables, HOME: home, USERPROFILE: home };
+    return runProgram(program, { ...call, env });
+  });
+  return stdout.toString('utf8');
 }
