@@ -261,6 +261,22 @@ test.each(['openrouter', 'xai', 'deepseek', 'groq', 'cerebras', 'together', 'fir
   },
 );
 
+test('Google is told of tools in no words that it refuses', async () => {
+  provider.script([{ text: 'Done.' }]);
+  const text = { type: 'string', allOf: [{ pattern: 'a' }, { pattern: 'b' }] };
+  const place = { allOf: [{ properties: { x: text }, required: ['x'] }, { properties: { oneOf: { oneOf: [text] } } }] };
+  const parameters = { type: 'object', properties: { place: { type: 'object', ...place }, all: { type: 'array' } } };
+  await ask(model('google-generative-ai'), { tools: [{ ...read, parameters }] });
+  const [sent] = provider.requests[0]?.body.tools[0].functionDeclarations ?? [];
+  const { place: asked, all } = sent.parameters.properties;
+  expect(asked).toEqual({
+    type: 'object',
+    properties: { x: { type: 'string' }, oneOf: { anyOf: [{ type: 'string' }] } },
+    required: ['x'],
+  });
+  expect(all).toEqual({ type: 'array', items: { type: 'string' } });
+});
+
 test('without a network the failure names its code and may be tried again', async () => {
   const gone = await startScriptedProvider();
   await gone.close();

@@ -1,4 +1,5 @@
 import type { Context, Model } from '../types.js';
+import { googleSchema } from './google-schema.js';
 import type { CallOptions } from './language-model.js';
 import { wireToolName } from './wire-names.js';
 
@@ -12,7 +13,7 @@ export function buildTools({ api }: Model, { tools, messages }: Context): Pick<C
         type: 'function',
         name,
         description,
-        inputSchema: parameters,
+        inputSchema: api === 'google-generative-ai' ? (googleSchema(parameters) as typeof parameters) : parameters,
         ...strict,
       })),
     };
