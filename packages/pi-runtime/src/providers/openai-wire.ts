@@ -19,8 +19,8 @@ export const openaiWire: Wire = {
 /** The subscription's endpoint: the same format, with the instructions apart and the account named in a header. */
 export const codexWire: Wire = {
   ...openaiWire,
-  open: (settings, model) =>
-    openaiWire.open({ ...settings, headers: { ...settings.headers, ...codexHeaders(settings.apiKey) } }, model),
+  open: (settings, ...asked) =>
+    openaiWire.open({ ...settings, headers: { ...settings.headers, ...codexHeaders(settings.apiKey) } }, ...asked),
   options(request) {
     const system = request.prompt.find(({ role }) => role === 'system');
     const instructions = system?.role === 'system' ? system.content : 'You are a helpful assistant.';

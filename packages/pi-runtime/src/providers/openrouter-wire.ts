@@ -1,12 +1,15 @@
 import { mergedCalls } from './merged-calls.js';
+import { openrouterBody } from './openrouter-body.js';
 import type { Wire } from './wire.js';
 
 export const openrouterWire: Wire = {
-  async open(settings, model) {
+  async open(settings, model, prompt) {
     const { createOpenRouter } = await import('@openrouter/ai-sdk-provider');
-    return createOpenRouter({ ...settings, fetch: mergedCalls(settings.fetch), compatibility: 'strict' }).chat(
-      model.id,
-    );
+    return createOpenRouter({
+      ...settings,
+      fetch: openrouterBody(prompt, mergedCalls(settings.fetch)),
+      compatibility: 'strict',
+    }).chat(model.id);
   },
   // Other makers' models cache by themselves; marks would only cost them a write.
   cacheMark: (retention, model) =>

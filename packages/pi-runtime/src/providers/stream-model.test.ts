@@ -277,6 +277,35 @@ test('Google is told of tools in no words that it refuses', async () => {
   expect(all).toEqual({ type: 'array', items: { type: 'string' } });
 });
 
+test('OpenRouter finds at most four marks, all of them inside of texts', async () => {
+  provider.script([{ text: 'Done.' }]);
+  const calls = ['a', 'b', 'c', 'd'].map((id) => ({ type: 'toolCall' as const, id, name: 'read', arguments: {} }));
+  const results = calls.map(({ id }): Message => {
+    const content = [{ type: 'text' as const, text: id }];
+    return { role: 'toolResult', toolCallId: id, toolName: 'read', content, isError: false, timestamp: 1 };
+  });
+  const called: AssistantMessage = { ...(await ask(model('openai-completions'))).message, content: calls };
+  const asked = model('openai-completions', { provider: 'openrouter', id: 'anthropic/claude-haiku-4.5' });
+  await ask(asked, { messages: [user('Read all.'), called, ...results] });
+  const { messages } = provider.requests[1]?.body ?? {};
+  const marked = messages.filter((message: object) => JSON.stringify(message).includes('cache_control'));
+  expect(marked.map(({ role }: { role: string }) => role)).toEqual(['system', 'user', 'tool']);
+  expect(marked[2].content).toEqual([{ type: 'text', text: 'd', cache_control: { type: 'ephemeral' } }]);
+});
+
+test('OpenRouter is given back every signed thought, also where two say the same', async () => {
+  provider.script([{ text: 'Done.' }]);
+  const asked = model('openai-completions', { provider: 'openrouter' });
+  const { message } = await ask(asked);
+  const thought = (signature: string): AssistantMessage => {
+    const meta = { openrouter: { reasoning_details: [{ type: 'reasoning.text', text: 'Hm.', signature }] } };
+    return { ...message, content: [{ type: 'thinking', thinking: 'Hm.', meta }, ...message.content] };
+  };
+  await ask(asked, { messages: [user('One?'), thought('a'), user('Two?'), thought('b'), user('Three?')] });
+  const sent = JSON.stringify(provider.requests[1]?.body.messages);
+  expect(sent.match(/"signature":"."/g)).toEqual(['"signature":"a"', '"signature":"b"']);
+});
+
 test('without a network the failure names its code and may be tried again', async () => {
   const gone = await startScriptedProvider();
   await gone.close();

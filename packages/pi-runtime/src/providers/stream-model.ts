@@ -67,6 +67,7 @@ async function request(
   const languageModel = await wire.open(
     { apiKey, baseURL: model.baseUrl, fetch: providerFetch(model, options) },
     model,
+    prompt,
   );
   return (await languageModel.doStream(call)).stream;
 }

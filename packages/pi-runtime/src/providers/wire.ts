@@ -21,7 +21,7 @@ export interface WireRequest {
 
 /** A way to speak to providers: the package that does it, loaded when first used, and its words for our options. */
 export interface Wire {
-  open(settings: WireSettings, model: Model): Promise<LanguageModel>;
+  open(settings: WireSettings, model: Model, prompt: Prompt): Promise<LanguageModel>;
   options?(request: WireRequest): Partial<Pick<CallOptions, 'providerOptions' | 'headers' | 'maxOutputTokens'>>;
   readonly imagesInToolResults?: boolean;
   /** Puts the turns into an order that the format accepts. */
