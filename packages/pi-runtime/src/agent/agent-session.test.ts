@@ -164,12 +164,14 @@ describe('a tool call', () => {
       ids.push(id);
       return { content: [] };
     });
-    const { session, requests } = scriptedSession([calls('probe'), calls('probe'), says()], { tools: [probe] });
+    const sealed = { type: 'thinking' as const, thinking: '', meta: { maker: { of: 'call_0' } } };
+    const thoughtful = { ...calls('probe'), content: [sealed, ...(calls('probe').content ?? [])] };
+    const { session, requests } = scriptedSession([calls('probe'), thoughtful, says()], { tools: [probe] });
     await session.prompt('Look twice');
     expect(new Set(ids).size).toBe(2);
     const last = requests[2]?.messages ?? [];
     const called = last.flatMap((message) => (message.role === 'assistant' ? message.content : []));
-    expect(called).toMatchObject(ids.map((id) => ({ id })));
+    expect(called).toMatchObject([{ id: ids[0] }, { meta: { maker: { of: ids[1] } } }, { id: ids[1] }]);
     expect(last.filter((message) => message.role === 'toolResult')).toMatchObject(
       ids.map((toolCallId) => ({ toolCallId })),
     );

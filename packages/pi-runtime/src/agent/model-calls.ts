@@ -107,11 +107,16 @@ export class ModelCalls {
   }
 }
 
-/** Some providers begin to count anew in every answer. */
+/** Some providers begin to count anew in every answer. What they attach to it may name a call, too. */
 function withOwnCallIds(message: AssistantMessage): AssistantMessage {
   const content = message.content.map((part) => (part.type === 'toolCall' ? { ...part, id: newCallId() } : part));
-  return { ...message, content };
+  const names = new Map(message.content.map((part, at) => [idOf(part), idOf(content[at])]));
+  const renamed = <Meta>(meta: Meta): Meta =>
+    JSON.parse(JSON.stringify(meta), (_key, value) => (typeof value === 'string' && names.get(value)) || value);
+  return { ...message, content: content.map((part) => (part.meta ? { ...part, meta: renamed(part.meta) } : part)) };
 }
+
+const idOf = (part?: AssistantMessage['content'][number]) => (part?.type === 'toolCall' ? part.id : undefined);
 
 /** Nine letters and digits are accepted by every provider. */
 export const newCallId = (): string =>
