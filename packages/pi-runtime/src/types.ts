@@ -16,6 +16,14 @@ export const APIS = [
 ] as const;
 export type Api = (typeof APIS)[number];
 
+/** US dollars for a million tokens. */
+export interface Prices {
+  readonly input: number;
+  readonly output: number;
+  readonly cacheRead: number;
+  readonly cacheWrite: number;
+}
+
 export interface Model {
   readonly provider: string;
   readonly id: string;
@@ -26,13 +34,9 @@ export interface Model {
   readonly reasoning: boolean;
   readonly contextWindow: number;
   readonly maxTokens: number;
-  /** US dollars for a million tokens. */
-  readonly cost: {
-    readonly input: number;
-    readonly output: number;
-    readonly cacheRead: number;
-    readonly cacheWrite: number;
-  };
+  readonly cost: Prices;
+  /** What requests of more than `above` tokens cost instead, the shortest first. */
+  readonly longCost?: readonly { readonly above: number; readonly cost: Prices }[];
   /** Seconds that a cached prompt prefix lives, for each retention that the provider has. */
   readonly promptCache?: { readonly short?: number; readonly long?: number };
 }

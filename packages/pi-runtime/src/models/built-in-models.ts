@@ -1,7 +1,7 @@
 import type { ModelPrice } from '@pydantic/genai-prices';
 import { bareId } from '../providers/bare-id.js';
 import { promptCacheOf } from '../providers/prompt-cache.js';
-import type { Model } from '../types.js';
+import type { Model, Prices } from '../types.js';
 import { modelTraits } from './model-traits.js';
 import { type PricedModel, priceList } from './price-list.facts.js';
 import { CODEX, type ProviderDefinition } from './provider-list.js';
@@ -32,13 +32,13 @@ export function describeModel(provider: ProviderDefinition, id: string, info = p
     baseUrl: provider.baseUrl,
     ...modelTraits(id),
     contextWindow: info?.context_window ?? contextWindows().get(bareId(id)) ?? USUAL_CONTEXT_WINDOW,
-    cost: provider.id === CODEX ? FREE : costOf(info),
+    ...(provider.id === CODEX ? { cost: FREE } : costsOf(info)),
     ...(promptCache && { promptCache }),
   };
 }
 
 /** A subscription is not paid by the token. */
-const FREE: Model['cost'] = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 };
+const FREE: Prices = { input: 0, output: 0, cacheRead: 0, cacheWrite: 0 };
 
 const pricedModels = ({ prices }: ProviderDefinition): readonly PricedModel[] => priceList[prices] ?? [];
 
@@ -48,11 +48,23 @@ function priceEntry(provider: ProviderDefinition, id: string): PricedModel | und
   return pricedModels(provider).find((info) => info.id === name);
 }
 
-function costOf(info: PricedModel | undefined): Model['cost'] {
+function costsOf(info: PricedModel | undefined): Pick<Model, 'cost' | 'longCost'> {
   const prices = info ? currentPrices(info.prices) : {};
+  const starts = Object.values(prices).flatMap((value) =>
+    typeof value === 'object' ? value.tiers.map(({ start }) => start) : [],
+  );
+  const longCost = [...new Set(starts)]
+    .sort((one, other) => one - other)
+    .map((above) => ({ above, cost: costOf(prices, above + 1) }));
+  return { cost: costOf(prices), ...(longCost.length > 0 && { longCost }) };
+}
+
+/** The prices of a request with so many tokens. */
+function costOf(prices: ModelPrice, tokens = 0): Prices {
   const price = (name: string) => {
     const value = prices[`${name}_mtok`];
-    return typeof value === 'object' ? value.base : value;
+    if (typeof value !== 'object') return value;
+    return value.tiers.findLast(({ start }) => tokens > start)?.price ?? value.base;
   };
   const input = price('input') ?? 0;
   return {

@@ -306,6 +306,15 @@ test('OpenRouter is given back every signed thought, also where two say the same
   expect(sent.match(/"signature":"."/g)).toEqual(['"signature":"a"', '"signature":"b"']);
 });
 
+test('long requests cost what the provider takes for them', async () => {
+  const cost = { input: 2, output: 20, cacheRead: 0.2, cacheWrite: 4 };
+  const asked = model('anthropic-messages', { longCost: [{ above: 150, cost }] });
+  const usage = { output: 20, cacheRead: 50 };
+  provider.script([{ usage: { ...usage, input: 100 } }], [{ usage: { ...usage, input: 101 } }]);
+  expect((await ask(asked)).message.usage.cost.total).toBeCloseTo((100 + 200 + 5) / 1e6, 12);
+  expect((await ask(asked)).message.usage.cost.total).toBeCloseTo((202 + 400 + 10) / 1e6, 12);
+});
+
 test('without a network the failure names its code and may be tried again', async () => {
   const gone = await startScriptedProvider();
   await gone.close();

@@ -1,4 +1,4 @@
-import type { CacheRetention, Model, Usage } from '../types.js';
+import type { CacheRetention, Model, Prices, Usage } from '../types.js';
 import type { StreamPart } from './language-model.js';
 
 /** Tokens and their price; without arguments an answer that cost nothing. */
@@ -12,7 +12,8 @@ export function readUsage(
   const cacheWrite = inputTokens?.cacheWrite ?? 0;
   const input = Math.max(0, (inputTokens?.total ?? 0) - cacheRead - cacheWrite);
   const output = outputTokens?.total ?? 0;
-  const price = (tokens: number, kind: keyof Model['cost']) => (tokens * (model?.cost[kind] ?? 0)) / 1_000_000;
+  const prices = model?.longCost?.findLast(({ above }) => (inputTokens?.total ?? 0) > above)?.cost ?? model?.cost;
+  const price = (tokens: number, kind: keyof Prices) => (tokens * (prices?.[kind] ?? 0)) / 1_000_000;
   const cost = {
     input: price(input, 'input'),
     output: price(output, 'output'),
