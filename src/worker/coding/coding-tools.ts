@@ -1,5 +1,8 @@
+import { execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { delimiter } from 'node:path';
+import { homedir } from 'node:os';
+import { delimiter, dirname, join } from 'node:path';
+import { promisify } from 'node:util';
 import {
   createBashToolDefinition,
   createEditToolDefinition,
@@ -53,12 +56,13 @@ export function codingTools(project: string, env: NodeJS.ProcessEnv, snapshot: R
 
 /** What the commands of a coding agent see: as little as those of others, but with the programs of the user. */
 export async function codingEnvironment(
-  { cwd, skillEnv }: AgentContext,
+  { cwd, skillEnv, coding }: AgentContext,
   system: NodeJS.Platform = process.platform,
 ): Promise<NodeJS.ProcessEnv> {
   const { PATH, SSL_CERT_FILE = '', ...shell } = await shellEnvironment(cwd, skillEnv);
   const { NODE_EXTRA_CA_CERTS } = process.env; // where a company inspects secure connections
-  const env = { ...shell, ...(NODE_EXTRA_CA_CERTS && { NODE_EXTRA_CA_CERTS }) };
+  const author = coding ? await gitAuthor(coding.projectDirectory) : {};
+  const env = { ...author, ...shell, ...(NODE_EXTRA_CA_CERTS && { NODE_EXTRA_CA_CERTS }) };
   if (system === 'win32') {
     // Without these, no program starts there or finds another one.
     const { SystemRoot, ComSpec, PATHEXT, APPDATA } = process.env;
@@ -71,3 +75,17 @@ export async function codingEnvironment(
     ...(existsSync(SSL_CERT_FILE) && { SSL_CERT_FILE }), // elsewhere it would keep programs from every secure address
   };
 }
+
+/** Commits are made in the user's name, which Git would not find: the commands have a home of their own. */
+async function gitAuthor(project: string): Promise<NodeJS.ProcessEnv> {
+  if (!isVersioned(project)) return {}; // a Mac without Git would offer to install it
+  const { PATH, SystemRoot } = process.env;
+  const options = { cwd: project, env: { PATH, SystemRoot, HOME: homedir() }, timeout: 5000 };
+  const told = await promisify(execFile)('git', ['var', 'GIT_AUTHOR_IDENT'], options).catch(() => undefined);
+  const [, name, email] = /^(.+) <(.+)> \d/.exec(told?.stdout ?? '') ?? [];
+  if (!name) return {};
+  return { GIT_AUTHOR_NAME: name, GIT_AUTHOR_EMAIL: email, GIT_COMMITTER_NAME: name, GIT_COMMITTER_EMAIL: email };
+}
+
+const isVersioned = (folder: string): boolean =>
+  existsSync(join(folder, '.git')) || (dirname(folder) !== folder && isVersioned(dirname(folder)));

@@ -79,20 +79,23 @@ test('finds, changes and tests a function of a project', async () => {
   git('add', '.');
   git('-c', 'user.name=a', '-c', 'user.email=a@b', 'commit', '-qm', 'Begin');
   await symlink(project, join(folder, 'linked'));
+  await writeFile(join(folder, '.gitconfig'), '[user]\nname = Ana\nemail = ana@example.com\n');
 
   const agent = await codingAgent({ resources: { 'AGENTS.md': 'You fix sums.' } }, join(folder, 'linked'));
-  const [found, failed, , passed, shown, own] = await work(
+  const [found, failed, , passed, author, shown, own] = await work(
     agent,
     { call: 'grep', arguments: { pattern: 'const sum' } },
     { call: 'bash', arguments: { command: 'npm test' } },
     { call: 'edit', arguments: { path: 'src/sum.js', edits: [{ oldText: 'a - b', newText: 'a + b' }] } },
     { call: 'bash', arguments: { command: 'npm test && git diff --stat' } },
+    { call: 'bash', arguments: { command: "git commit -qam Mended && git log -1 '--format=%cn <%ae>'" } },
     { call: 'bash', arguments: { command: 'pwd; env' } },
     { call: 'read', arguments: { path: join(agent.cwd, 'AGENTS.md') } },
   );
   expect(found).toContain('src/sum.js:1');
   expect(failed).toMatch(/fail 1\n[\s\S]*Exit code 1/);
   expect(passed).toMatch(/pass 1\n[\s\S]*src\/sum\.js \| 2/);
+  expect(author).toBe('Ana <ana@example.com>');
   expect(shown).toMatch(new RegExp(`^${project}\n`));
   expect(shown).toContain(`HOME=${join(agent.cwd, 'work')}\n`);
   expect(shown).not.toMatch(/KEY|RURAVO/);
