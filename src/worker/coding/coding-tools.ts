@@ -21,6 +21,10 @@ import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { shellEnvironment } from '../bash/shell-environment.js';
 import { createReadTool } from '../tools/read-tool.js';
 import type { ResourceSnapshot } from '../tools/resource-snapshot.js';
+import { SeenFiles } from './seen-files.js';
+
+/** They outlive an execution, as the conversation does. */
+const seen = new SeenFiles();
 
 /** The runtime's own tools, with all that the user may do. Of the agent's resources they show what it began with. */
 export function codingTools(project: string, env: NodeJS.ProcessEnv, snapshot: ResourceSnapshot): Tool[] {
@@ -30,20 +34,33 @@ export function codingTools(project: string, env: NodeJS.ProcessEnv, snapshot: R
     },
     readFile: async (path, signal) => {
       const text = snapshot.textOf(path);
-      return text === undefined ? fileOperations.readFile(path, signal) : Buffer.from(text);
+      if (text !== undefined) return Buffer.from(text);
+      await seen.see(path);
+      return fileOperations.readFile(path, signal);
+    },
+  };
+  const changing: FileOperations = {
+    ...fileOperations,
+    writeFile: async (path, text) => {
+      const isStale = await seen.isStale(path);
+      await fileOperations.writeFile(path, text);
+      if (!isStale) await seen.see(path);
+      await snapshot.renew(path);
     },
   };
   const writing: FileOperations = {
-    ...fileOperations,
+    ...changing,
     writeFile: async (path, text) => {
-      await fileOperations.writeFile(path, text);
-      await snapshot.renew(path);
+      if (await seen.isStale(path)) {
+        throw new Error(`${path} has changed since you saw it. Read it again, and keep what others have written.`);
+      }
+      await changing.writeFile(path, text);
     },
   };
   return [
     createReadTool(project, reading),
     createWriteToolDefinition(project, { operations: writing }),
-    createEditToolDefinition(project, { operations: writing }),
+    createEditToolDefinition(project, { operations: changing }),
     createGrepToolDefinition(project),
     createFindToolDefinition(project),
     createLsToolDefinition(project),

@@ -111,6 +111,19 @@ test('finds, changes and tests a function of a project', async () => {
   );
 });
 
+test('what the user changes in a project meanwhile is not written over', async () => {
+  await write({ 'plan.md': 'One.' });
+  const agent = await codingAgent();
+  const edit = (oldText: string) => ({ path: 'plan.md', edits: [{ oldText, newText: 'Changed.' }] });
+  const rewrite = { call: 'write', arguments: { path: 'plan.md', content: 'Two.' } };
+  const read = { call: 'read', arguments: { path: 'plan.md' } };
+  expect(await work(agent, read, rewrite, rewrite)).toEqual(['One.', ...Array(2).fill('Wrote 4 bytes to plan.md.')]);
+  await write({ 'plan.md': 'Two.\nHours of work.\n' });
+  const [, refused, , written] = await work(agent, { call: 'edit', arguments: edit('Two.') }, rewrite, read, rewrite);
+  expect(refused).toMatch(/has changed since you saw it/);
+  expect(written).toMatch(/^Wrote/);
+});
+
 test('a script of the model calls tools in a loop, each of them with evidence of its own', async () => {
   await write({ 'a.txt': '1', 'b.txt': '20', 'c.txt': '300' });
   const code = `
