@@ -277,6 +277,20 @@ test('Google is told of tools in no words that it refuses', async () => {
   expect(all).toEqual({ type: 'array', items: { type: 'string' } });
 });
 
+test('who may not have summaries of the thinking gets answers without them', async () => {
+  const message = 'Your organization must be verified to generate reasoning summaries.';
+  const error = { message, type: 'invalid_request_error', param: 'reasoning.summary', code: 'unsupported_value' };
+  provider.script({ status: 400, body: { error } }, [{ text: 'Done.' }], [{ text: 'Again.' }]);
+  const asked = model('openai-responses', { id: 'gpt-5.2' });
+  expect((await ask(asked, {}, { thinkingLevel: 'low' })).message.content).toMatchObject([{ text: 'Done.' }]);
+  expect((await ask(asked, {}, { thinkingLevel: 'low' })).message.content).toMatchObject([{ text: 'Again.' }]);
+  expect(provider.requests.map(({ body }) => body.reasoning)).toEqual([
+    { effort: 'low', summary: 'auto' },
+    { effort: 'low' },
+    { effort: 'low' },
+  ]);
+});
+
 test('OpenRouter finds at most four marks, all of them inside of texts', async () => {
   provider.script([{ text: 'Done.' }]);
   const calls = ['a', 'b', 'c', 'd'].map((id) => ({ type: 'toolCall' as const, id, name: 'read', arguments: {} }));
