@@ -320,6 +320,19 @@ test('OpenRouter is given back every signed thought, also where two say the same
   expect(sent.match(/"signature":"."/g)).toEqual(['"signature":"a"', '"signature":"b"']);
 });
 
+test('a local model hears the user once between its answers', async () => {
+  provider.script([{ text: 'Done.' }]);
+  const pictured: Message = { role: 'user', content: [picture, { type: 'text', text: 'And this?' }], timestamp: 1 };
+  await ask(model('openai-completions'), { messages: [user('Hello?'), user('Hello!'), pictured] });
+  const [, said, ...more] = provider.requests[0]?.body.messages ?? [];
+  expect(said.content.map(({ type, text }: { type: string; text?: string }) => text ?? type)).toEqual([
+    'Hello?\n\nHello!',
+    'image_url',
+    'And this?',
+  ]);
+  expect(more).toEqual([]);
+});
+
 test('long requests cost what the provider takes for them', async () => {
   const cost = { input: 2, output: 20, cacheRead: 0.2, cacheWrite: 4 };
   const asked = model('anthropic-messages', { longCost: [{ above: 150, cost }] });
