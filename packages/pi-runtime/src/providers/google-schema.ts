@@ -28,7 +28,7 @@ const eachOf = (schemas: Schema): Schema =>
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 /** Both at once, as far as one schema can say it. */
-const joined = (one: Schema, other: Schema): Schema => ({
+export const joined = (one: Schema, other: Schema): Schema => ({
   ...other,
   ...one,
   ...(isRecord(one.properties) &&

@@ -261,6 +261,17 @@ test.each(['openrouter', 'xai', 'deepseek', 'groq', 'cerebras', 'together', 'fir
   },
 );
 
+test.each(APIS)('%s is told of the fields of a tool that wants one or the other', async (api) => {
+  provider.script([{ text: 'Done.' }]);
+  const text = { type: 'string' };
+  const either = [{ required: ['id'] }, { properties: { name: text }, required: ['name'] }];
+  const parameters = { type: 'object', properties: { id: text }, anyOf: either };
+  await ask(model(api), { tools: [{ ...read, parameters }] });
+  const sent = JSON.stringify(provider.requests[0]?.body.tools);
+  expect(sent).toMatch(/"properties":\{"name":\{"type":"string"\},"id":\{"type":"string"\}\}/);
+  expect(sent).not.toMatch(/anyOf|required/);
+});
+
 test('Google is told of tools in no words that it refuses', async () => {
   provider.script([{ text: 'Done.' }]);
   const text = { type: 'string', allOf: [{ pattern: 'a' }, { pattern: 'b' }] };

@@ -1,5 +1,6 @@
-import type { Context, Model } from '../types.js';
-import { googleSchema } from './google-schema.js';
+import { isRecord } from '../json.js';
+import type { Context, Model, ToolSchema } from '../types.js';
+import { googleSchema, joined } from './google-schema.js';
 import type { CallOptions } from './language-model.js';
 import { wireToolName } from './wire-names.js';
 
@@ -13,7 +14,7 @@ export function buildTools({ api }: Model, { tools, messages }: Context): Pick<C
         type: 'function',
         name,
         description,
-        inputSchema: api === 'google-generative-ai' ? (googleSchema(parameters) as typeof parameters) : parameters,
+        inputSchema: api === 'google-generative-ai' ? googleSchema(fields(parameters)) : fields(parameters),
         ...strict,
       })),
     };
@@ -26,4 +27,15 @@ export function buildTools({ api }: Model, { tools, messages }: Context): Pick<C
     tools: [...names].map((name) => ({ type: 'function', name, inputSchema: { type: 'object' } })),
     toolChoice: { type: 'none' },
   };
+}
+
+/**
+ * Most providers refuse every request with a tool whose arguments are alternatives as a whole, such as "an id or a
+ * name". The model is told of all the fields then; the tool's own schema still refuses what does not fit.
+ */
+function fields(parameters: ToolSchema['parameters']): ToolSchema['parameters'] {
+  const { allOf = [], anyOf = [], oneOf = [], not: _not, ...own } = parameters;
+  const alternatives = [anyOf, oneOf].flat().filter(isRecord);
+  const parts = [...[allOf].flat().filter(isRecord), ...alternatives.map(({ required: _required, ...part }) => part)];
+  return parts.length > 0 ? parts.reduce(joined, own) : parameters;
 }
