@@ -18,6 +18,7 @@ export async function fetchCatalogue(
   const query: Partial<Record<Api, string>> = {
     'openai-codex-responses': `?client_version=${PI_VERSION}`, // models are hidden from clients that seem too old
     'google-generative-ai': '?pageSize=1000',
+    'anthropic-messages': '?limit=1000',
   };
   const address = `${baseUrl}/models${query[api] ?? ''}`;
   const response = await proxiedFetch(address, { headers: authorization(api, key), signal });
@@ -52,7 +53,9 @@ function readEntry(entry: Json): ListedModel | undefined {
       entry.max_input_tokens ??
       entry.inputTokenLimit,
   );
-  const maxTokens = count(entry.max_completion_tokens ?? entry.max_output_tokens ?? entry.outputTokenLimit);
+  const maxTokens = count(
+    entry.max_completion_tokens ?? entry.max_output_tokens ?? entry.outputTokenLimit ?? entry.max_tokens,
+  );
   const kinds = (entry.architecture as Json | undefined)?.input_modalities ?? entry.input_modalities;
   return {
     id,

@@ -44,7 +44,7 @@ export const anthropicWire: Wire = {
  * These models refuse thinking whose preceding text has changed since. System prompt and tools do change between the
  * runs of a conversation, so the provider is asked to drop such thinking instead.
  */
-const BOUND = /claude-(fable-5-[1-9]|(opus|sonnet)-5-5)/;
+const BOUND = /claude-((fable|mythos)-5-[1-9]|(opus|sonnet|haiku)-5-[5-9])/;
 const DROP_UNBOUND = { blockBinding: { prefixMismatchBehavior: 'drop_block' } };
 
 /** With a budget, a tool loop must go on as it began: thinking cannot start between a call and its result. */

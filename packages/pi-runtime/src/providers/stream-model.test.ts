@@ -414,6 +414,18 @@ test.each([
     'off',
     { thinking: { type: 'adaptive', ...bound }, output_config: { effort: 'low' } },
   ],
+  [
+    'anthropic-messages',
+    'claude-sonnet-5-6',
+    'off',
+    { thinking: { type: 'adaptive', ...bound }, output_config: { effort: 'low' } },
+  ],
+  [
+    'anthropic-messages',
+    'claude-mythos-5-2',
+    'off',
+    { thinking: { type: 'adaptive', ...bound }, output_config: { effort: 'low' } },
+  ],
   ['openai-responses', 'gpt-5.4', 'max', { reasoning: { effort: 'xhigh' } }],
   ['openai-responses', 'gpt-5.4', 'off', { reasoning: { effort: 'none' } }],
   ['openai-responses', 'gpt-5', 'off', { reasoning: { effort: 'minimal' } }],

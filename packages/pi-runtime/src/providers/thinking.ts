@@ -6,9 +6,9 @@ import { bareId } from './bare-id.js';
  * thinks as it likes and refuses to be told. Ids are looked at without the maker's name in front ("anthropic/…").
  */
 const FAMILIES: readonly [RegExp, string][] = [
-  [/^claude-(opus|sonnet)-5[-.]5|^claude-fable/, 'low medium high xhigh max'],
-  [/^claude-(opus-4[-.][78]|opus-5|sonnet-5|haiku-5)/, 'off low medium high xhigh max'],
+  [/^claude-(opus-4[-.][78]|(opus|sonnet)-5(?![-.]\d\b)|haiku-5)/, 'off low medium high xhigh max'],
   [/^claude-(opus|sonnet)-4[-.]6/, 'off low medium high max'],
+  [/^claude-([a-z]+-[5-9]|fable|mythos)/, 'low medium high xhigh max'], // whatever came later always thinks
   [/^claude-/, 'off minimal low medium high xhigh max'],
   [/^gpt-oss/, 'low medium high'],
   [/^o\d/, 'low medium high'],
