@@ -63,8 +63,10 @@ export class GhConnectorChanges implements ChangeAdapter {
     authorize();
 
     const url = lookup(answer, 'html_url');
-    const isThere = typeof url === 'string' && url.startsWith(`https://${GITHUB}/${parameters.repository}/`);
-    if (!isThere) throw new ConnectionReadError('invalid-response');
+    // GitHub writes the name as its owner does, however it was asked for.
+    const place = `https://${GITHUB}/${parameters.repository}/`.toLowerCase();
+    if (typeof url !== 'string' || !url.toLowerCase().startsWith(place))
+      throw new ConnectionReadError('invalid-response');
     const made = ghAnswer(await this.reads.run(ghApi('GET', placeOf(request, answer)), signal));
     const isDone = Object.entries(expected(parameters)).every(([path, value]) => lookup(made, path) === value);
     if (!isDone) throw new ConnectionReadError('invalid-response');

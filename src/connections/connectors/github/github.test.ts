@@ -118,7 +118,7 @@ test('a check says what can be read, and leaves writes to the user', async () =>
   await gh.answer({ 'GET repos/Ada/Notes': { ...repositoryAnswer, full_name: 'ada/moved' } });
   expect(await statuses()).toEqual([['error', 'check-failed'], untried]);
 
-  await gh.answer({ 'GET user': { fails: 'To get started run: gh auth login' } });
+  await gh.answer({ 'GET user': { fails: 'gh: Requires authentication (HTTP 401)' } });
   expect(await ask('connections.check', { id })).toMatchObject(refusal('Sign in with gh auth login outside chat'));
   expect(await data('connections.inspect', { id })).toMatchObject({ connection: { auth: 'needs-login' } });
   vi.stubEnv('PATH', import.meta.dirname);
@@ -133,7 +133,7 @@ test('a change is made exactly as it was read, once, and looked at afterwards', 
   expect(await data('connections.changes.prepare', request)).toMatchObject({ state: 'prepared', revision: 1 });
   const other = { ...request, purpose: 'Another' };
   expect(await ask('connections.changes.prepare', other)).toMatchObject({ error: { code: 'CONNECTION_CONFLICT' } });
-  const made = { number: 7, html_url: 'https://github.com/Ada/Notes/issues/7' };
+  const made = { number: 7, html_url: 'https://github.com/ada/notes/issues/7' }; // as its owner writes it
   await gh.answer({
     'POST repos/Ada/Notes/issues': made,
     'GET repos/Ada/Notes/issues/7': { title: '-F title=@/etc/passwd', body: parameters.body },

@@ -8,7 +8,8 @@ const MAX_BYTES = 4 * 2 ** 20;
 
 const MISSING = 'Install GitHub CLI (gh), then restart the application and retry.';
 export const SIGN_IN = 'Sign in with gh auth login outside chat, then reconnect. Never paste tokens into chat.';
-const asksForSignIn = /gh auth login|not logged|authentication required|bad credentials/i;
+/** The command asks GitHub even when nobody is signed in, since it is told where: the refusal is GitHub's own. */
+const asksForSignIn = /gh auth login|not logged|authentication required|requires authentication|bad credentials/i;
 
 /** Where the command finds the user's sign-in and the way to GitHub. Keys of other services are none of its business. */
 const ownVariables = [
