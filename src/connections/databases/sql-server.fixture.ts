@@ -14,6 +14,8 @@ const done = (status = 0) => [0xfd, ...u16(status), ...Array(10).fill(0)];
 const noEncryption = [...[0, 0, 11, 0, 6], ...[1, 0, 17, 0, 1], 0xff, ...[16, 0, 0, 0, 0, 0], 2];
 const welcome = [0xad, ...u16(18), 1, 0x74, 0, 0, 4, ...short('Test'), ...[16, 0, 0, 0], ...done()];
 
+const refusal = (number: number) => [0xaa, ...u16(14), ...u16(number), 0, 0, 1, 14, ...Array(8).fill(0)];
+
 const text = {
   info: [0xe7, ...u16(200), 0, 0, 0, 0, 0],
   value: (of: string) => [...u16(of.length * 2), ...Buffer.from(of, 'utf16le')],
@@ -36,8 +38,11 @@ export const answers = {
   silence: [],
 };
 
+/** To a sign-in for a database that is not there: the reason first, then that it has failed. */
+export const unknownDatabase = [...refusal(4060), ...refusal(18456), ...done()];
+
 /** Speaks as much of the protocol as one statement needs, without encryption. `heard` are the kinds of messages it got. */
-export async function startSqlServer(answer: readonly number[]) {
+export async function startSqlServer(answer: readonly number[], greeting: readonly number[] = welcome) {
   const heard: number[] = [];
   const send = (socket: Socket, body: readonly number[], isLast = true) => {
     const length = body.length + 8;
@@ -45,7 +50,7 @@ export async function startSqlServer(answer: readonly number[]) {
   };
   const answerTo = (socket: Socket, kind: number) => {
     if (kind === PRELOGIN) return send(socket, noEncryption);
-    if (kind === LOGIN) return send(socket, welcome);
+    if (kind === LOGIN) return send(socket, greeting);
     if (kind === STATEMENT) return answer.length > 0 && send(socket, answer, answer.at(-13) === 0xfd);
     send(socket, done());
     if (kind === ATTENTION) send(socket, done(0x20));

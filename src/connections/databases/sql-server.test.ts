@@ -1,19 +1,24 @@
 import { expect, test, vi } from 'vitest';
 import { buildStatementProgram } from './databases.fixture.js';
 import { runStatement } from './run-statement.js';
-import { answers, startSqlServer } from './sql-server.fixture.js';
+import { answers, startSqlServer, unknownDatabase } from './sql-server.fixture.js';
 
 const program = await buildStatementProgram();
 
 interface Asked {
+  /** What the server says to the sign-in, when it is no welcome. */
+  greeting: readonly number[];
   tls: 'disable' | 'verify-full';
   maxRows: number;
   /** Ends the statement when the server has it. */
   isStopped: boolean;
 }
 
-async function ask(answer: readonly number[], { tls = 'disable', maxRows = 9, isStopped }: Partial<Asked> = {}) {
-  const { port, heard } = await startSqlServer(answer);
+async function ask(
+  answer: readonly number[],
+  { tls = 'disable', maxRows = 9, isStopped, greeting }: Partial<Asked> = {},
+) {
+  const { port, heard } = await startSqlServer(answer, greeting);
   const server = { engine: 'mssql', host: '127.0.0.1', port, database: 'd', username: 'me', tls } as const;
   const question = { sql: 'SELECT @p1', parameters: ['a', 1, true, null], maxRows, timeoutMs: 20_000 };
   const caller = new AbortController();
@@ -51,4 +56,19 @@ test('a server that does not encrypt is told no password', async () => {
   const { result, heard } = await ask(answers.rows, { tls: 'verify-full' });
   expect(result).toBe('encryption-failed');
   expect(heard).toEqual([0x12]);
+});
+
+test('whoever cannot get in learns what stands in the way', async () => {
+  expect((await ask([], { greeting: unknownDatabase })).result).toBe('database-unknown');
+  const nobody = {
+    engine: 'mssql',
+    host: 'localhost',
+    port: 1,
+    database: 'd',
+    username: 'me',
+    tls: 'disable',
+  } as const;
+  const question = { config: nobody, password: 'x', sql: 'SELECT 1', parameters: [], maxRows: 1, timeoutMs: 20_000 };
+  const { signal } = new AbortController();
+  await expect(runStatement(program, question, signal)).rejects.toThrow('server-unreachable');
 });

@@ -18,7 +18,9 @@ const connection: Readonly<Record<ServerFault, StatementFailure>> = {
 
 /** For what is no matter of the statement. */
 export function connectionFault(error: { code?: unknown; cause?: unknown }): Fault {
-  const fault = serverFaultOf(error) ?? serverFaultOf(Object(error.cause));
+  const { cause } = error;
+  const [reason] = cause instanceof AggregateError ? cause.errors : [cause]; // one for each address of the server
+  const fault = serverFaultOf(error) ?? serverFaultOf(Object(reason));
   return { code: fault ? connection[fault] : 'query-failed' };
 }
 

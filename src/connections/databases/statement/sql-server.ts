@@ -59,10 +59,15 @@ function connectionFor({ config, password, timeoutMs }: StatementFor<'mssql'>): 
   return connection;
 }
 
+/** The client keeps only the last thing that a server says against a sign-in, and not its number. The first is the reason. */
 const connected = (connection: Connection) =>
   new Promise<void>((resolve, reject) => {
+    let number: number | undefined;
+    connection.once('errorMessage', (message) => {
+      number = message.number;
+    });
     connection.once('end', () => reject(new StatementError('cancelled')));
-    connection.connect((error) => (error ? reject(error) : resolve()));
+    connection.connect((error) => (error ? reject(Object.assign(error, { number })) : resolve()));
   });
 
 const execute = (
@@ -107,11 +112,14 @@ const failures = new Map<unknown, StatementFailure>([
   [4060, 'database-unknown'],
   [8120, 'column-needs-group-by'],
   [8134, 'division-by-zero'],
+  [18452, 'sign-in-refused'],
+  [18456, 'sign-in-refused'],
 ]);
 
 export function failureOf(error: { code?: unknown; number?: unknown; message?: string }, sql: string): Fault {
   if (error.code === 'ETIMEOUT') return { code: 'timeout' };
   const code = failures.get(error.number);
+  if (error.code === 'ELOGIN') return { code: code ?? 'query-failed' };
   if (!code) return connectionFault(error);
   return { code, name: nameIn(sql, /'([^']+)'/.exec(error.message ?? '')?.[1]) };
 }
