@@ -1,5 +1,4 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
 import { cutText } from '../agent/cut-text.js';
 import type { Tool, ToolResult } from '../types.js';
 import { PI_VERSION } from '../version.js';
@@ -26,11 +25,14 @@ export class McpServer {
 
   async tools(): Promise<Tool[]> {
     return this.use(async (client) => {
+      const { ListToolsResultSchema } = await import('@modelcontextprotocol/sdk/types.js');
       const tools: Tool[] = [];
       let cursor: string | undefined;
       do {
-        const page = await client.listTools({ cursor }, { timeout: LIST_MS });
-        for (const { name, title, description = name, inputSchema } of page.tools) {
+        const request = { method: 'tools/list', params: { cursor } } as const;
+        const page = await client.request(request, ListToolsResultSchema, { timeout: LIST_MS });
+        for (const { name, title, description = name, inputSchema, execution } of page.tools) {
+          if (execution?.taskSupport === 'required') continue; // it has no answer for a plain call
           tools.push({
             name: `mcp_${this.name}_${name}`,
             label: `${this.name}: ${title ?? name}`,
@@ -51,11 +53,14 @@ export class McpServer {
     await this.process?.close();
   }
 
+  /** The client's own call refuses answers that are not of the form that the server has promised. A model reads them all. */
   private call(name: string, args: Record<string, unknown>, signal?: AbortSignal): Promise<ToolResult> {
     const options = { signal, timeout: CALL_MS, resetTimeoutOnProgress: true, onprogress: () => {} };
-    return this.use(async (client) =>
-      toolResult((await client.callTool({ name, arguments: args }, undefined, options)) as CallToolResult),
-    );
+    return this.use(async (client) => {
+      const { CallToolResultSchema } = await import('@modelcontextprotocol/sdk/types.js');
+      const request = { method: 'tools/call', params: { name, arguments: args } } as const;
+      return toolResult(await client.request(request, CallToolResultSchema, options));
+    });
   }
 
   private async use<Result>(work: (client: Client) => Promise<Result>): Promise<Result> {
