@@ -47,3 +47,34 @@ export const breakNotes = (deck: Uint8Array): Uint8Array =>
   rewriteParts(deck, /^ppt\/notesSlides\/notesSlide\d+\.xml$/, (text) =>
     text.replace(/<a:t>[^<]+/g, (notes) => notes.replace(/\r\n|\r|\n/g, '</a:t></a:r><a:br/><a:r><a:t>')),
   );
+
+/** What PowerPoint offers to repair, or passes over, as the library writes it. */
+const mends: readonly (readonly [part: RegExp, wrong: RegExp, right: string])[] = [
+  [
+    /^ppt\/presentation\.xml$/,
+    /(<p:sldIdLst>.*)(<p:notesMasterIdLst>.*<\/p:notesMasterIdLst>)(.*<p:notesSz cx="\d+" cy=)"\d+"/,
+    '$2$1$3"9144000"',
+  ],
+  [/^ppt\/notesMasters\/_rels\//, /theme1\.xml/, 'theme2.xml'],
+  [
+    /^\[Content_Types\]\.xml$/,
+    /<Override PartName="\/ppt\/theme\/theme1(\.xml"[^>]*>)/,
+    '$&<Override PartName="/ppt/theme/theme2$1',
+  ],
+  [/^ppt\/notesSlides\/notesSlide/, /<a:r>(<a:rPr[^>]*>)?<a:t><\/a:t><\/a:r>/g, ''],
+  [/^ppt\/slide\w+\/slide/, /idx="4294967295"/, 'idx="12"'],
+];
+
+/**
+ * The master of the notes gets its place, a theme of its own and the page that it is laid out for. The number of a slide
+ * belongs to its layout.
+ */
+export function mendMasters(deck: Uint8Array): Uint8Array {
+  const parts = unzipSync(deck, { filter: ({ name }) => !name.endsWith('/') });
+  for (const [name, bytes] of Object.entries(parts)) {
+    const [, wrong, right = ''] = mends.find(([part]) => part.test(name)) ?? [];
+    if (wrong) parts[name] = strToU8(strFromU8(bytes).replace(wrong, right));
+    if (name === 'ppt/theme/theme1.xml') parts['ppt/theme/theme2.xml'] = bytes;
+  }
+  return zipSync(parts);
+}

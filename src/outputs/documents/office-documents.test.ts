@@ -132,6 +132,19 @@ test('a deck has every layout, at its place', async () => {
   expect(boxes(captioned)).toContainEqual([2.6, 1.75, 8.1, 4.05]);
 });
 
+test('PowerPoint finds a theme for each master, in the order of the schema, and a layout for each number', async () => {
+  const parts = await deck({ layout: 'title', title: 'Plan' }, { layout: 'title', title: 'Notes', notes: 'One\n' });
+  expect(parts['ppt/presentation.xml']).toMatch(/<\/p:sldMasterIdLst><p:notesMasterIdLst>.*<p:sldIdLst>.*"9144000"/);
+  const themes = ['slideMaster', 'notesMaster'].map(
+    (master) => /theme\d\.xml/.exec(parts[`ppt/${master}s/_rels/${master}1.xml.rels`] ?? '')?.[0],
+  );
+  expect(themes).toEqual(['theme1.xml', 'theme2.xml']);
+  expect(parts['[Content_Types].xml']).toContain('/ppt/theme/theme2.xml');
+  expect(parts['ppt/theme/theme2.xml']).toBe(parts['ppt/theme/theme1.xml']);
+  // The highest number stands for «no layout»; a run of text needs a text.
+  expect(Object.values(parts).join('')).not.toMatch(/4294967295|<a:t><\/a:t>/);
+});
+
 test('a picture that is none of its format ends the work', async () => {
   const blocks = [{ type: 'image' as const, ...picture(100, 100), format: 'jpg' as const }];
   const making = generateOfficeDocument({ format: 'docx', title: 'Cats', blocks });

@@ -1,7 +1,7 @@
 import PptxGenJS from 'pptxgenjs';
 import type { PptxDocumentSchema } from '../../contracts/outputs/office-document.js';
 import { isRightToLeft } from '../../contracts/writing-direction.js';
-import { breakNotes, finishSlides, normalizePptxContentTypes } from './deck-package.js';
+import { breakNotes, finishSlides, mendMasters, normalizePptxContentTypes } from './deck-package.js';
 import { author, eastAsianFont } from './look.js';
 import { palette, SlideCanvas } from './slide-canvas.js';
 import { drawSlide } from './slide-layouts.js';
@@ -32,5 +32,5 @@ export async function generatePptx({ title, slides }: PptxDocumentSchema): Promi
     return canvas.scales;
   });
   const written = (await deck.write({ outputType: 'uint8array', compression: true })) as Uint8Array;
-  return normalizePptxContentTypes(breakNotes(finishSlides(written, scales)));
+  return normalizePptxContentTypes(mendMasters(breakNotes(finishSlides(written, scales))));
 }
