@@ -27,6 +27,12 @@ export function columnsOf(
   return { columnWidths, scale: Math.max(scale, MIN_SCALE) };
 }
 
+/** More lines than a text fills in its column, rather than fewer. */
+export function linesOf(text: string, columnWidth: number): number {
+  const lines = (part: string) => Math.ceil((visualWidth(part) * LETTER_WIDTH) / (columnWidth - CELL_MARGINS));
+  return text.split(/\r\n|\r|\n/).reduce((sum, part) => sum + Math.max(1, lines(part)), 0);
+}
+
 /** What Word keeps on one line. Chinese and Japanese may break before each sign. */
 const wordsOf = (text: string): string[] =>
   text.split(/\s+|(?<=-)|(?=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])/u);

@@ -19,7 +19,7 @@ import {
 } from 'docx';
 import type { DocxDocumentSchema } from '../../contracts/outputs/office-document.js';
 import { isRightToLeft } from '../../contracts/writing-direction.js';
-import { columnsOf } from './columns.js';
+import { columnsOf, linesOf } from './columns.js';
 import { author, eastAsianFont } from './look.js';
 import { decodeOfficeImage } from './office-image.js';
 
@@ -32,6 +32,8 @@ const size = 22;
 const after = 160;
 /** Between the margins of the page. */
 const TEXT_WIDTH = 11_906 - 2 * 1_440;
+/** In Word, whose lines of Chinese are half as high again as others. */
+const LINES_OF_PAGE = 28;
 const headings = [HeadingLevel.HEADING_1, HeadingLevel.HEADING_2, HeadingLevel.HEADING_3];
 
 export async function generateDocx({ title, blocks }: DocxDocumentSchema): Promise<Buffer> {
@@ -41,6 +43,7 @@ export async function generateDocx({ title, blocks }: DocxDocumentSchema): Promi
   });
   const document = new Document({
     creator: author,
+    lastModifiedBy: author,
     title,
     styles: {
       default: {
@@ -106,10 +109,13 @@ function table({ headers, rows }: BlockOf<'table'>): Table {
       ...written(text, { font, size: Math.floor(size * scale), bold }),
       spacing: { after },
     });
+  const linesIn = (cells: readonly string[]) =>
+    Math.max(...cells.map((text, column) => linesOf(text, columnWidths[column] ?? 0)));
   const row = (cells: readonly string[], isHeader: boolean) =>
     new TableRow({
       ...(isHeader && { tableHeader: true }),
-      cantSplit: true,
+      // Of a row that must stay whole, no more is shown than one page holds below the header.
+      cantSplit: linesIn(headers) + linesIn(cells) <= LINES_OF_PAGE,
       children: cells.map(
         (text) =>
           new TableCell({

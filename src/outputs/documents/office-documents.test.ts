@@ -37,7 +37,7 @@ test('a Word document has its title, texts, headings, tables and pictures', asyn
     { type: 'image', ...picture(600, 800), caption: 'Two cats' },
     { type: 'image', ...picture(300, 200) },
   );
-  expect(properties).toContain('vuduzuzo');
+  expect(properties?.match(/vuduzuzo/g)).toHaveLength(2); // who made it, and who changed it last
   expect(body).toMatch(/<w:pStyle w:val="Title"\/>.*<w:pStyle w:val="Heading2"\/>.*Sites/);
   expect(body).toMatch(/one<\/w:t><w:cr\/><w:tab\/><w:t[^>]*>two/);
   expect(body.match(/<w:tblHeader\/>/g)).toHaveLength(1);
@@ -66,6 +66,25 @@ test('each column of a table has room for its longest word, and letters shrink w
   expect(narrow.size).toBe(22);
   const wide = await widthsOf([...'abcdefgh'], Array(8).fill('€120,000.00'));
   expect(Math.min(...wide.widths)).toBeGreaterThan(11 * 125 * (wide.size / 22) + 230);
+});
+
+test('a row of a table stays on one page only where it fits on one', async () => {
+  const long = 'a word '.repeat(280);
+  const rows = [
+    ['North', 'short', 'x'],
+    ['South', long, long],
+    ['East', 'line\n'.repeat(80), 'x'],
+  ];
+  const { 'word/document.xml': body = '' } = await word({
+    type: 'table',
+    headers: ['Site', 'Finding', 'Advice'],
+    rows,
+  });
+  const kept = body
+    .split('<w:tr>')
+    .slice(1)
+    .map((row) => /<w:cantSplit\/>/.test(row));
+  expect(kept).toEqual([true, true, false, false]);
 });
 
 test('Arabic and Hebrew begin on the right, in whole tables and slides too', async () => {
