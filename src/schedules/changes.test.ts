@@ -22,6 +22,28 @@ test('a repeated creation gives the same schedule, wherever that is by now', asy
   await expect(lab.create({})).rejects.toThrow('Schedule limit reached.');
 });
 
+test('the one-time task that was done first makes room for a new one, and leaves its record', async () => {
+  const lab = await ScheduledLab.open(now);
+  lab.start();
+  lab.isQuick = true;
+  const doneAt = async (time: string) => {
+    const schedule = await lab.create({ recurrence: 'once', firstRunAt: `2024-01-01T${time}:00Z` });
+    await lab.look();
+    await lab.idle();
+    return schedule;
+  };
+  const [second, first] = [await doneAt('09:30'), await doneAt('09:00')];
+  lab.isQuick = false;
+  const running = await lab.create({ recurrence: 'once', firstRunAt: '2024-01-01T08:00:00Z' });
+  await lab.look();
+  await lab.begun(2);
+  const [run] = await lab.runs(first);
+  for (let count = 3; count < 9; count++) await lab.create({ firstRunAt: '2024-01-02T00:00:00Z' });
+  const ids = (await lab.schedules.list()).schedules.map(({ id }) => id);
+  expect([ids.length, ...[running, first, second].map(({ id }) => ids.includes(id))]).toEqual([8, true, false, true]);
+  expect(await lab.record(first.id, run?.id ?? '')).toMatchObject({ status: 'succeeded' });
+});
+
 test.each([
   [{ collectionMode: 'legacy', syslogPath: 'a.log', liveSyslog } as const, twoSources],
   [{ collectDevices: true }, 'Describe collection in the Agent task'],

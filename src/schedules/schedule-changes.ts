@@ -8,7 +8,7 @@ import type { ScheduleControlSchema } from '../contracts/schedules/schedules.js'
 import { nextOccurrence } from '../contracts/schedules/time-rules.js';
 import { canonicalJson } from '../kernel/json.js';
 import { refused } from './refusals.js';
-import type { State } from './state.js';
+import { isRunning, type State } from './state.js';
 
 export function findSchedule({ schedules }: State, id: string): ScheduleSchema {
   const schedule = schedules.find((candidate) => candidate.id === id);
@@ -36,11 +36,19 @@ export function withCreated(state: State, config: ScheduleConfig): State {
     if (canonicalJson(settings) === canonicalJson(config)) return state;
     throw refused('Schedule ID already exists with different settings.');
   }
-  if (state.schedules.length >= MAX_SCHEDULES) {
-    throw refused('Schedule limit reached. Delete one that has ended or is no longer needed.');
-  }
   const created = { ...config, state: 'enabled', revision: 1, nextRunAt: config.firstRunAt } as const;
-  return { ...state, schedules: [...state.schedules, created] };
+  return { ...state, schedules: [...withRoom(state), created] };
+}
+
+/** The one-time task that was done first makes room for a new one. As with all that are deleted, its runs stay readable. */
+function withRoom({ schedules, runs }: State): readonly ScheduleSchema[] {
+  if (schedules.length < MAX_SCHEDULES) return schedules;
+  const active = new Set(runs.filter(isRunning).map(({ scheduleId }) => scheduleId));
+  const [oldest] = schedules
+    .filter(({ id, state, recurrence }) => state === 'completed' && recurrence === 'once' && !active.has(id))
+    .sort((one, other) => Date.parse(one.firstRunAt) - Date.parse(other.firstRunAt));
+  if (!oldest) throw refused('Schedule limit reached. Delete one that is no longer needed.');
+  return schedules.filter((schedule) => schedule !== oldest);
 }
 
 const timing = ['firstRunAt', 'recurrence', 'timeZone', 'intervalMinutes'] as const;
