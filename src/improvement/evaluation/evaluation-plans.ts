@@ -6,12 +6,14 @@ import type { EvaluationPlannedSchema, ProfilesSchema } from '../../contracts/im
 import { Refusal } from '../../contracts/operation.js';
 import { compareTexts } from '../../kernel/collation.js';
 import { sha256 } from '../../kernel/json.js';
+import type { Providers } from '../../models/service.js';
 import type { SettingsStore } from '../../settings/service.js';
 import { caseOf, RETIRED } from './cases.js';
 
 export interface PlanServices {
   readonly store: Pick<SettingsStore, 'get'>;
   readonly resources: Pick<AgentResources, 'own'>;
+  readonly catalog: Pick<Providers['catalog'], 'destination'>;
   /** Tells every state of the configured models from others. */
   readonly modelsHash: () => Promise<string>;
   /** Names all the code that has a part in the result. */
@@ -32,20 +34,16 @@ export interface Capture extends Pick<EvaluationPlannedSchema, 'fingerprint' | '
 export class EvaluationPlans {
   constructor(private readonly services: PlanServices) {}
 
-  async capture(input: EvaluationPlanSchema): Promise<Capture> {
+  async capture({ expectedRevision, ...input }: EvaluationPlanSchema): Promise<Capture> {
     const { store, resources: files, modelsHash, applicationVersion } = this.services;
     const { agent, resources } = await files.own(input.agentId);
-    if (agent.revision !== input.expectedRevision) {
-      throw new Refusal('AGENT_CONFLICT', 'Agent revision changed; inspect and plan again.');
-    }
     const { modelProfiles } = store.get();
     const profiles: ProfilesSchema = Object.fromEntries(input.tiers.map((tier) => [tier, modelProfiles[tier]]));
     const sorted = [...resources].sort(([left], [right]) => compareTexts(left, right));
     const resourceHash = sha256(JSON.stringify(sorted));
-    const { icon: _, directory: __, ...configured } = agent; // an agent stays the same under another picture, or elsewhere
     const decisive = {
       runtimeConfigurationHash: await modelsHash(),
-      agent: configured,
+      agent: configurationOf(agent),
       resourceHash,
       profiles,
       input,
@@ -59,7 +57,10 @@ export class EvaluationPlans {
   /** What would run, and what stands in its way. Asks no model. */
   async plan(input: EvaluationPlanSchema): Promise<EvaluationPlannedSchema> {
     const { tried, ...captured } = await this.capture(input);
-    const blockers = blockersOf(tried.agent, input);
+    if (tried.agent.revision !== input.expectedRevision) {
+      throw new Refusal('AGENT_CONFLICT', 'Agent revision changed; inspect and plan again.');
+    }
+    const blockers = [...blockersOf(tried.agent, input), ...(await this.#unsafeModels(tried.agent, captured.profiles))];
     return {
       ...input,
       ...captured,
@@ -72,6 +73,24 @@ export class EvaluationPlans {
         'Selected fixture tasks only; applicability to a user Agent must be confirmed from its purpose. External inputs/Bash are blocked. Small samples are preliminary; unknown costs remain unknown.',
     };
   }
+
+  /** The copy knows of no accounts, and would show any model what the agent goes by. */
+  async #unsafeModels({ connectionSources }: AgentRecordSchema, profiles: ProfilesSchema): Promise<string[]> {
+    const blockers: string[] = [];
+    for (const [tier, { provider, model }] of connectionSources?.length ? Object.entries(profiles) : []) {
+      if (!(await this.services.catalog.destination(provider, model))) blockers.push(`${tier}: ${DATA_STAYS}`);
+    }
+    return blockers;
+  }
+}
+
+const DATA_STAYS =
+  'What this Agent goes by holds data of connected accounts, which goes only to a model behind HTTPS. Choose another model for this profile.';
+
+/** An agent stays the same under another picture, elsewhere, as a favourite and in any group, all of which raise its revision. */
+function configurationOf(agent: AgentRecordSchema): Partial<AgentRecordSchema> {
+  const { icon: _, directory, favorite, groupId, revision, updatedAt, ...configuration } = agent;
+  return configuration;
 }
 
 export const trialsOf = ({ caseIds, tiers, repetitions }: EvaluationPlanSchema): number =>

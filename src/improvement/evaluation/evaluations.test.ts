@@ -45,6 +45,7 @@ class EvaluationLab {
       applicationVersion,
       store: { get: () => this.settings, workspace: () => this.workspace },
       resources: { own: async () => ({ agent: this.agent, resources: this.resources }) },
+      catalog: { destination: async () => null },
       modelsHash: async () => this.models,
       runAttempt: async (attempt) => {
         this.attempts.push(attempt);
@@ -100,6 +101,10 @@ test('a plan says what stands in the way, in one order, and changes nothing', as
   Object.assign(agent, { id: 'create-agent', ownership: 'system', bash: false, inputs: [] });
   expect(await blockersOf({ caseIds: ['agent-creation'] })).toEqual([]);
   expect(await blockersOf({ caseIds: ['preference-lifecycle', 'agent-creation'] })).toHaveLength(2);
+  Object.assign(agent, { connectionSources: [{ connectionId: crypto.randomUUID(), capabilities: ['mail.read'] }] });
+  expect(await blockersOf({ caseIds: ['agent-creation'] })).toEqual([
+    expect.stringMatching(/^medium: .* behind HTTPS/),
+  ]);
 });
 
 test('a result holds for exactly what was tried', async () => {
@@ -114,7 +119,8 @@ test('a result holds for exactly what was tried', async () => {
     [{ agent: { ...agent, icon: 'emoji:📊' } }, false],
     [{ settings: withProfile('high') }, false],
     [{ settings: withProfile('medium') }, true],
-    [{ agent: { ...agent, revision: 2 } }, true],
+    [{ agent: { ...agent, favorite: true, groupId: crypto.randomUUID(), revision: 2, updatedAt: 'later' } }, false],
+    [{ agent: { ...agent, purpose: 'Count twice.' } }, true],
     [{ resources: new Map([['AGENTS.md', 'Count twice.']]) }, true],
     [{ models: 'others' }, true],
   ] as const) {

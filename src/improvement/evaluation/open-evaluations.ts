@@ -22,13 +22,14 @@ export interface EvaluationGround {
   readonly version: string;
   readonly store: SettingsStore;
   readonly resources: AgentResources;
+  readonly catalog: Providers['catalog'];
   readonly runtimeUpdates: Providers['runtimeUpdates'];
   readonly openCopy: OpenCopy;
 }
 
 export function openEvaluations(
   { directory, roster }: Ground,
-  { version, store, resources, runtimeUpdates, openCopy }: EvaluationGround,
+  { version, store, resources, catalog, runtimeUpdates, openCopy }: EvaluationGround,
 ): Opened<Evaluating> {
   const folders = new CopyFolders(directory);
   void folders.clear(); // nobody waits for it but the first copy
@@ -36,6 +37,7 @@ export function openEvaluations(
   const evaluations = new Evaluations({
     store,
     resources,
+    catalog,
     modelsHash: async () => sha256(await readFile(modelsPath).catch(emptyWhenMissing)),
     applicationVersion: `${version}/pi-${runtimeUpdates.executionVersion()}/${codeVersion()}/evaluation-v1`,
     runAttempt: attemptRunner(openCopy, folders),
