@@ -284,5 +284,21 @@ test('a record of the old form becomes a new one when it is read, and a false on
   expect(await textOf()).toBe('Count tides.');
 
   await rename(path, path.replace(id, '00000000-0000-4000-8000-000000000001'));
-  expect(await ask('list', {})).toMatchObject(refused('AGENT_INVALID', 'identity or content mismatch'));
+  expect(await ask('list', {})).toMatchObject(refused('AGENT_STORAGE_FAILED', '000000000001.json is not valid.'));
+});
+
+test('a damaged suggestion is named behind all others, and in the way of none', async () => {
+  const [first, damaged, last] = [
+    await prepare(edit('tides')),
+    await prepare(edit('rain')),
+    await prepare(edit('storms')),
+  ];
+  await writeFile(join(directory, '.ruravo/improvements', `${damaged}.json`), '{"id"');
+  const listed = [await data('list', {}), await data('list', { offset: 1 })];
+  expect(listed.map(({ improvements }) => improvements[0].id)).toEqual([last, first]);
+  expect(await ask('list', { offset: 2 })).toMatchObject(
+    refused('AGENT_STORAGE_FAILED', `${damaged}.json is not valid.`),
+  );
+  await change('apply', last);
+  expect(await textOf()).toBe('Count storms.');
 });

@@ -19,11 +19,11 @@ import { listPage, textPage } from '../../kernel/pages.js';
 import type { ImprovableAgents } from '../improvable-agents.js';
 import { AgentGitRevisions } from './agent-git-revisions.js';
 import { type AgentState, changesBetween, stateDigest } from './agent-state.js';
-import { assertSource, type ImprovementSource } from './improvement-source.js';
+import { assertSource, type ImprovementSource, revisionOf } from './improvement-source.js';
 import { type ImprovementServices, type Parts, stateOf } from './parts.js';
 import { placeOf, proposalSummary } from './proposal.js';
 import { ProposalDocuments } from './proposal-document.js';
-import { OldRecord, ProposalStore } from './proposal-store.js';
+import { isDamaged, OldRecord, ProposalStore } from './proposal-store.js';
 import { proposedState, requireImprovable } from './proposed-state.js';
 import { type Restored, restoreVersion } from './restoration.js';
 import { recordTrial, trialStart } from './trial.js';
@@ -59,7 +59,7 @@ export class AgentImprovements implements ImprovableAgents {
       throw new Refusal('AGENT_PROTECTED', detail);
     }
     if (wayBackFrom(summary)) throw invalid('Only the application itself keeps ways back. Say what the change does.');
-    return this.#parts.agents.access(agentId, { expectedRevision }, async (agent) => {
+    return this.#parts.agents.access(agentId, revisionOf(expectedRevision, source), async (agent) => {
       assertSource(agent, source);
       this.#parts.marks.admit('proposal', agentId);
       requireImprovable(agent, patch);
@@ -96,9 +96,10 @@ export class AgentImprovements implements ImprovableAgents {
   list({ agentId, offset }: ImprovementListSchema) {
     return this.#reading(agentId, async (agent, mayWrite) => {
       const proposals = await this.#parts.proposals.list(agent, mayWrite);
-      const { items, ...end } = listPage(proposals, { offset, limit: 1 }, (proposal) =>
-        proposalSummary(agent, proposal),
-      );
+      const { items, ...end } = listPage(proposals, { offset, limit: 1 }, (proposal) => {
+        if (isDamaged(proposal)) throw proposal;
+        return proposalSummary(agent, proposal);
+      });
       return { improvements: items, ...end };
     });
   }
@@ -121,6 +122,21 @@ export class AgentImprovements implements ImprovableAgents {
 
   restore(request: ImprovementRestoreSchema): Promise<Restored> {
     return restoreVersion(this.#parts, request);
+  }
+
+  /** The settings that the agent would get from a suggestion or an earlier version, for whoever judges it before. */
+  async settingsAfter(
+    { agentId, improvementId, commit }: Partial<ImprovementSelectSchema> & { agentId: string; commit?: string },
+    isRollback: boolean,
+  ): Promise<AgentState['config']> {
+    const revisions = new AgentGitRevisions((await this.#parts.agents.get(agentId)).directory);
+    if (commit !== undefined) return (await revisions.read(commit)).config;
+    if (improvementId === undefined) return {};
+    const { changedFields, beforeCommit, afterCommit } = await this.#reading(agentId, (agent, mayWrite) =>
+      this.#parts.proposals.load(agent, improvementId, mayWrite),
+    );
+    const { config } = await revisions.read(isRollback ? beforeCommit : afterCommit);
+    return Object.fromEntries(changedFields.map((field) => [field, config[field]]));
   }
 
   /** One version with the reason for it. Its parent leads to the one before. */

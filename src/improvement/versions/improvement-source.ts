@@ -17,3 +17,10 @@ export function assertSource({ directory }: Pick<AgentRecordSchema, 'directory'>
     throw conflict('Workspace changed while improving the Agent. Reopen it in the original workspace and retry.');
   }
 }
+
+/**
+ * Paid work is not thrown away because the agent was marked or put into a group meanwhile, which raises its revision, too:
+ * the fingerprint tells whether its version is still the same.
+ */
+export const revisionOf = (expectedRevision: number, source?: ImprovementSource): { expectedRevision?: number } =>
+  source ? {} : { expectedRevision };

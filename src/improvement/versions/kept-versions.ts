@@ -14,7 +14,7 @@ import { AgentGitRevisions } from './agent-git-revisions.js';
 import { type AgentState, changesBetween, stateDigest, versionedConfig } from './agent-state.js';
 import { type ImprovementServices, type Parts, stateOf } from './parts.js';
 import { type Proposal, placeOf } from './proposal.js';
-import { ProposalStore } from './proposal-store.js';
+import { isDamaged, ProposalStore } from './proposal-store.js';
 
 const DAY_MS = 24 * 3_600_000;
 
@@ -100,7 +100,7 @@ export class KeptVersions implements Keeping {
       trialPrompt: null,
       trialExecutionIds: [],
     };
-    await this.#parts.proposals.keep(agent, draft, { before: next, after: old }, earlier?.afterCommit);
+    await this.#parts.proposals.keep(agent, draft, { before: next, after: old }, earlier);
     this.#left.set(keyOf(run, agent), { digest: beforeHash, id });
   }
 
@@ -109,10 +109,10 @@ export class KeptVersions implements Keeping {
    * their scripts every few minutes.
    */
   async #begunToday(agent: AgentRecordSchema, currentHash: string): Promise<string | undefined> {
-    const proposals = await this.#parts.proposals.list(agent).catch(() => []); // a damaged one is told where the user sees it
-    const found = proposals.find(
-      ({ beforeHash, summary }) => beforeHash === currentHash && summary === wayBackSummary(null),
-    );
+    const proposals = await this.#parts.proposals.list(agent).catch(() => []); // what is wrong is told where the user sees it
+    const found = proposals
+      .flatMap((proposal) => (isDamaged(proposal) ? [] : [proposal]))
+      .find(({ beforeHash, summary }) => beforeHash === currentHash && summary === wayBackSummary(null));
     const isOver =
       !found ||
       Date.now() - Date.parse(found.createdAt) > DAY_MS ||

@@ -7,6 +7,7 @@ import { Refusal } from '../../contracts/operation.js';
 import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
 import { compareTexts } from '../../kernel/collation.js';
 import { isMissing } from '../../kernel/errors.js';
+import { StoredFileError } from '../../kernel/json-store.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { Recent } from '../../kernel/recent.js';
 import { stampOf } from '../../kernel/regular-file.js';
@@ -26,8 +27,11 @@ interface Listing {
   /** Of the folder, before it was read. */
   readonly stamp: string | undefined;
   until: number;
-  readonly proposals: Promise<readonly Proposal[]>;
+  readonly proposals: Promise<Listed>;
 }
+
+/** What is damaged stands behind all others, with the name of its file. */
+type Listed = readonly (Proposal | StoredFileError)[];
 
 /** Thrown by who only reads when a record is still in the old form: it is rewritten when it is read first. */
 export class OldRecord extends Error {}
@@ -41,8 +45,8 @@ export class ProposalStore {
   /** A reader comes back for each entry of a list, which may have thousands, and for many of them at once. */
   readonly #lists = new Recent<string, Listing>(16);
 
-  /** All of the agent's, the newest first. One that cannot be read fails them all. */
-  async list(agent: AgentRecordSchema, mayWrite = false): Promise<readonly Proposal[]> {
+  /** All of the agent's, the newest first. */
+  async list(agent: AgentRecordSchema, mayWrite = false): Promise<Listed> {
     const folder = await managedPath(agent.directory, FOLDER);
     const stamp = stampNow(folder);
     const last = this.#lists.get(folder);
@@ -51,14 +55,14 @@ export class ProposalStore {
     const listing: Listing = { stamp, until: Number.POSITIVE_INFINITY, proposals };
     this.#lists.set(folder, listing);
     const isGood = await proposals.then(
-      () => true,
+      (all) => !all.some(isDamaged),
       () => false,
     );
     listing.until = isGood ? performance.now() + FRESH_MS : 0; // somebody may mend it at once
     return proposals;
   }
 
-  async #listAnew(agent: AgentRecordSchema, folder: string, mayWrite: boolean): Promise<Proposal[]> {
+  async #listAnew(agent: AgentRecordSchema, folder: string, mayWrite: boolean): Promise<Listed> {
     const names = await readdir(folder).catch((error) => {
       if (isMissing(error)) return [];
       throw error;
@@ -66,20 +70,29 @@ export class ProposalStore {
     const ids = names.flatMap((name) => /^([0-9a-f-]{36})\.json$/.exec(name)?.[1] ?? []);
     const versions = new ProvenVersions(agent.directory);
     const proposals: Proposal[] = [];
+    const damaged: StoredFileError[] = [];
     for (const id of ids) {
       const path = join(folder, `${id}.json`);
       const known = this.#unchanged(path);
       if (!known) await otherWork(); // hundreds of versions take a while
-      proposals.push(known ?? (await this.#read(agent, id, { path, mayWrite, versions })));
+      const found =
+        known ?? (await this.#read(agent, id, { path, mayWrite, versions }).catch((error) => damage(path, error)));
+      if (isDamaged(found)) damaged.push(found);
+      else proposals.push(found);
     }
-    return proposals.sort((left, right) => compareTexts(right.createdAt, left.createdAt));
+    return [...proposals.sort((left, right) => compareTexts(right.createdAt, left.createdAt)), ...damaged];
   }
 
   /** Only what still is what was prepared. */
   async load(agent: AgentRecordSchema, id: string, mayWrite = false): Promise<Proposal> {
     const path = await managedPath(agent.directory, `${FOLDER}/${id}.json`);
     const versions = new ProvenVersions(agent.directory);
-    return this.#unchanged(path) ?? this.#read(agent, id, { path, mayWrite, versions });
+    return (
+      this.#unchanged(path) ??
+      this.#read(agent, id, { path, mayWrite, versions }).catch((error) => {
+        throw error instanceof Refusal ? error : damage(path, error);
+      })
+    );
   }
 
   /** On the spot, since a list asks for hundreds of records at once. */
@@ -111,12 +124,15 @@ export class ProposalStore {
     return proposal;
   }
 
-  /** Writes both versions, then the record. `parent` is the version that the first of them comes after. */
+  /**
+   * Writes both versions, then the record. With `earlier`, they come after its second one, which is written once: a way back
+   * leads to the same version, however often an agent changes its files.
+   */
   async keep(
     agent: AgentRecordSchema,
     draft: Omit<InlineProposal, 'before' | 'after'>,
     { before, after }: { readonly before: AgentState; readonly after: AgentState },
-    parent: string | null = agent.harnessCommit ?? null,
+    earlier?: Pick<Proposal, 'afterCommit' | 'afterHash'>,
   ): Promise<Proposal> {
     const { id, summary, reason = summary } = draft;
     const revisions = new AgentGitRevisions(agent.directory);
@@ -125,15 +141,13 @@ export class ProposalStore {
     const beforeCommit = await revisions.write(
       before,
       message('Before', 'Reason for planned change'),
-      parent,
+      earlier?.afterCommit ?? agent.harnessCommit ?? null,
       `refs/proposals/${id}/before`,
     );
-    const afterCommit = await revisions.write(
-      after,
-      message('Proposed', 'Reason'),
-      beforeCommit,
-      `refs/proposals/${id}/after`,
-    );
+    const afterCommit =
+      earlier?.afterHash === draft.afterHash
+        ? earlier.afterCommit
+        : await revisions.write(after, message('Proposed', 'Reason'), beforeCommit, `refs/proposals/${id}/after`);
     const versions = new ProvenVersions(agent.directory);
     await versions.note(beforeCommit, draft.beforeHash);
     await versions.note(afterCommit, draft.afterHash);
@@ -147,6 +161,13 @@ export class ProposalStore {
     await sweepStaged(path);
     await atomicFile(path, JSON.stringify(GitProposalSchema.parse(proposal)));
   }
+}
+
+export const isDamaged = (entry: Listed[number]): entry is StoredFileError => entry instanceof StoredFileError;
+
+function damage(path: string, cause: unknown): StoredFileError {
+  if (cause instanceof OldRecord) throw cause;
+  return new StoredFileError('invalid', `${path} is not valid.`, [], { cause });
 }
 
 function stampNow(path: string): string | undefined {

@@ -32,5 +32,5 @@ test('versions are read once in their lives to list them, and again when nobody 
 
   const record = join(directory, `.ruravo/improvements/${id}.json`);
   await writeFile(record, (await readFile(record, 'utf8')).replace(/("afterHash":")./, '$1-'));
-  await expect(listed()).rejects.toThrow('Improvement identity or content mismatch.');
+  await expect(listed()).rejects.toThrow('.json is not valid.');
 });

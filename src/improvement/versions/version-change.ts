@@ -6,7 +6,7 @@ import type { ImprovementChangeSchema, ImprovementSummarySchema } from '../../co
 import { AgentGitRevisions } from './agent-git-revisions.js';
 import { type AgentState, changeLines, changesBetween } from './agent-state.js';
 import { changedAgent } from './changed-agent.js';
-import { assertSource, type ImprovementSource } from './improvement-source.js';
+import { assertSource, type ImprovementSource, revisionOf } from './improvement-source.js';
 import { baseStateOf, isVersion, type Parts } from './parts.js';
 import { type Proposal, proposalSummary } from './proposal.js';
 import { fromHere, withoutChange } from './way-back.js';
@@ -17,7 +17,7 @@ export function changeVersion(
   { agentId, improvementId, expectedRevision, reason }: ImprovementChangeSchema,
   { isRollback, source }: { readonly isRollback: boolean; readonly source?: ImprovementSource | undefined },
 ): Promise<ImprovementSummarySchema> {
-  return parts.agents.access(agentId, { expectedRevision }, async (agent, save) => {
+  return parts.agents.access(agentId, revisionOf(expectedRevision, source), async (agent, save) => {
     assertSource(agent, source);
     parts.marks.admit('versionChange', agentId);
     const stored = await parts.proposals.load(agent, improvementId, true);

@@ -22,7 +22,7 @@ export async function fromHere(parts: Parts, agent: AgentRecordSchema, proposal:
   const after = withParts(current, await revisions.read(afterCommit), proposal);
   requireConfiguration(agent, after.config);
   const now = { ...placeOf(agent), beforeHash: stateDigest(current), afterHash: stateDigest(after) };
-  return parts.proposals.keep(agent, { ...draft, ...now }, { before: current, after }, afterCommit);
+  return parts.proposals.keep(agent, { ...draft, ...now }, { before: current, after }, proposal);
 }
 
 /** The agent as it was before the change, but for what the user has changed elsewhere since. Undefined when they changed the same parts. */

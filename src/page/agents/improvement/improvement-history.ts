@@ -1,4 +1,4 @@
-import { ask, type Bridge } from '../../shared/bridge.js';
+import { ask, type Bridge, HostRefusal } from '../../shared/bridge.js';
 import { phrase } from '../../shared/language/translate.js';
 import type { Data } from '../../shared/operations.js';
 import { Poller } from '../../shared/poller.js';
@@ -74,12 +74,18 @@ export class ImprovementHistory extends Store<HistoryState> {
     const entries = new Map<string, Improvement>(); // one that comes meanwhile moves the others on
     for (let offset = 0, count = 1; ; offset += count, count = Math.min(count * 4, MAX_AT_ONCE)) {
       const offsets = Array.from({ length: count }, (_, index) => offset + index);
-      const pages = await Promise.all(
+      const answers = await Promise.allSettled(
         offsets.map((at) => ask(this.api, 'agents.improvements.list', { agentId: this.agentId, offset: at })),
       );
       signal.throwIfAborted();
+      const pages = answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []));
       for (const { improvements } of pages) for (const entry of improvements) entries.set(entry.id, entry);
       const read = [...entries.values()];
+      const failure = answers.find((answer) => answer.status === 'rejected');
+      if (failure) {
+        if (failure.reason instanceof HostRefusal && read.length > 0) this.set({ entries: read, isPart: false }); // one is damaged
+        throw failure.reason;
+      }
       if (pages.some(({ complete }) => complete)) return read;
       if (!this.state.entries && read.length >= FIRST_ENTRIES) this.set({ entries: read, isPart: true });
     }
