@@ -7,18 +7,18 @@ import { attributeOf, tagsOf, targetsOf } from './xml.js';
 const officeLimits = { maxParts: 10_000, maxBytes: 64 * 2 ** 20 };
 const pdfLimits = { maxPages: 5_000, maxChars: 20_000_000 };
 
-/** What a Word, Excel, PowerPoint or PDF file says, in lines. Undefined for other files. Belongs into a thread of its own. */
+/**
+ * What a Word, Excel, PowerPoint or PDF file says, in lines; empty when that is nothing, undefined for other files. Belongs
+ * into a thread of its own.
+ */
 export async function documentText(bytes: Uint8Array): Promise<string | undefined> {
   refuseCompound(bytes);
   const start = Buffer.from(bytes.subarray(0, 5)).toString('latin1');
-  if (start === '%PDF-') {
-    const text = await pdfText(bytes, pdfLimits);
-    return text.trim() || 'There is no text in this PDF, only pictures. Scanned pages have to go through OCR first.';
-  }
-  return start.startsWith('PK') ? (await officeText(bytes)) || '(empty)' : undefined;
+  if (start === '%PDF-') return (await pdfText(bytes, pdfLimits)).trim();
+  return start.startsWith('PK') ? officeText(bytes) : undefined;
 }
 
-/** The same for a file that can only be one of Office; empty when it says nothing. */
+/** The same for a file that can only be one of Office. */
 export async function officeText(bytes: Uint8Array): Promise<string> {
   const parts = await officeParts(bytes, (name) => /^(word|xl|ppt)\/.*\.(xml|rels)$/.test(name), officeLimits);
   if (parts.has('xl/workbook.xml')) return workbookText(parts);

@@ -2,6 +2,7 @@ import { chmod, readFile, rename, stat, symlink, writeFile } from 'node:fs/promi
 import { dirname, join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { pdfOf } from '../../outputs/conversion/files.fixture.js';
 import { callTool, fileTools, testAgent } from './agent.fixture.js';
 
 const head = '---\nname: tea\ndescription: How to make tea.\n---\n';
@@ -82,13 +83,17 @@ test('reads the text of documents line by line, and a text with the name of one'
   const { context } = await testAgent({
     'agents/garden/plan.docx': zipSync({ 'word/document.xml': strToU8(lines.join('')) }),
     'agents/garden/false.pdf': 'only words',
+    'agents/garden/scan.pdf': pdfOf(''),
   });
   const tools = fileTools(context);
   expect(await callTool(tools, 'read', { path: 'plan.docx', offset: 2, limit: 1 })).toMatch(
     /^Two\n\n\[Lines 2 to 2 of 3/,
   );
   expect(await callTool(tools, 'read', { path: 'false.pdf' })).toBe('only words');
-  expect(await callTool(tools, 'grep', { pattern: 'Two|only' })).toBe('false.pdf:1:only words\nplan.docx:2:Two');
+  expect(await callTool(tools, 'read', { path: 'scan.pdf' })).toMatch(/^There is no text in this PDF, only pictures/);
+  expect(await callTool(tools, 'grep', { pattern: 'Two|only' })).toBe(
+    'false.pdf:1:only words\nplan.docx:2:Two\n[Files that could not be read: 1.]',
+  );
 });
 
 test.each(['__proto__', 'constructor/10', '說明 書.md', 'two\nlines', '..hidden', '-rf *', 'é'.repeat(120)])(
