@@ -23,7 +23,7 @@ import { createReadTool } from '../tools/read-tool.js';
 import type { ResourceSnapshot } from '../tools/resource-snapshot.js';
 import { SeenFiles } from './seen-files.js';
 
-/** They outlive an execution, as the conversation does. */
+/** They outlive an execution. A conversation that lasts longer than its process reads again before it writes over anything. */
 const seen = new SeenFiles();
 
 /** The runtime's own tools, with all that the user may do. Of the agent's resources they show what it began with. */
@@ -52,7 +52,7 @@ export function codingTools(project: string, env: NodeJS.ProcessEnv, snapshot: R
     ...changing,
     writeFile: async (path, text) => {
       if (await seen.isStale(path)) {
-        throw new Error(`${path} has changed since you saw it. Read it again, and keep what others have written.`);
+        throw new Error(`${path} is not as you have last read it. Read it first, and keep what others have written.`);
       }
       await changing.writeFile(path, text);
     },

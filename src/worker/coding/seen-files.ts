@@ -9,16 +9,16 @@ export class SeenFiles {
     if (version) this.#versions.set(path, version);
   }
 
-  /** Whether somebody else has changed the file since. */
+  /** Whether there is something in the file that the agent has not seen, or that somebody has changed since. */
   async isStale(path: string): Promise<boolean> {
-    const seen = this.#versions.get(path);
-    const version = seen && (await versionOf(path));
-    return version !== undefined && version !== seen;
+    const version = await versionOf(path);
+    return version !== undefined && version !== this.#versions.get(path);
   }
 }
 
+/** Undefined where there is nothing to lose. */
 const versionOf = (path: string): Promise<string | undefined> =>
   stat(path).then(
-    ({ mtimeMs, size }) => `${mtimeMs} ${size}`,
-    () => undefined, // there is nothing to lose
+    ({ mtimeMs, size }) => (size > 0 ? `${mtimeMs} ${size}` : undefined),
+    () => undefined,
   );
