@@ -1,25 +1,40 @@
-import sanitize from 'sanitize-html';
-import { unescaped } from './html-text.js';
+import { readPage } from './html-text.js';
 
 export interface HtmlLink {
   readonly words: string;
   readonly address: string;
 }
 
-const link = /<a href="([^"]*)">([^<]*)/g;
-
 /** Where a page leads to, in its own order and each address once. `base` is the page's own address. */
 export function* linksOfHtml(html: string, base: string): Generator<HtmlLink> {
   const seen = new Set([withoutPlace(new URL(base))]);
-  const links = sanitize(html, { allowedTags: ['a'], allowedAttributes: { a: ['href'] } });
-  for (const [, target = '', words = ''] of links.matchAll(link)) {
-    const written = unescaped(target);
-    if (!URL.canParse(written, base)) continue;
-    const address = withoutPlace(new URL(written, base));
+  for (const { words, target } of anchorsOf(html)) {
+    if (!URL.canParse(target, base)) continue;
+    const address = withoutPlace(new URL(target, base));
     if (!/^https?:/.test(address) || seen.has(address)) continue;
     seen.add(address);
-    yield { words: unescaped(words).replace(/\s+/g, ' ').trim(), address };
+    yield { words: words.replace(/\s+/g, ' ').trim(), address };
   }
+}
+
+function anchorsOf(html: string) {
+  const anchors: { target: string; words: string }[] = [];
+  let isOpen = false;
+  readPage(html, {
+    open(element, { href: target } = {}) {
+      if (element !== 'a' || target === undefined) return;
+      anchors.push({ target, words: '' });
+      isOpen = true;
+    },
+    close(element) {
+      if (element === 'a') isOpen = false;
+    },
+    write(words) {
+      const last = anchors.at(-1);
+      if (isOpen && last) last.words += words;
+    },
+  });
+  return anchors;
 }
 
 function withoutPlace(url: URL): string {

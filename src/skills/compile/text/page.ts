@@ -1,28 +1,76 @@
-import sanitize from 'sanitize-html';
-import { textOfHtml, unescaped } from '../../../formats/html-text.js';
+import { type PageReader, PageText, readPage, textOfHtml } from '../../../formats/html-text.js';
 
-const beginOfPage = /^\ufeff?\s*(?:<\?[^>]*>\s*)?(?:<!--[^>]*-->\s*)?<(?:!doctype html|html)\b/i;
-/** Leads elsewhere, or belongs to the screen. Only what has the title of the page is a part of it. */
-const surroundings = /<(nav|header|footer|aside|button)\b(?:(?!<h1\b)[\s\S])*?<\/\1>/gi;
-const heading = /<h([1-4])\b[^>]*>([\s\S]*?)<\/h\1>/gi;
-const example = /(<pre\b[\s\S]*?<\/pre>)/i;
+const beginOfPage = /^\ufeff?\s*(?:<\?[^>]*>\s*)?(?:<!--[\s\S]*?-->\s*)?<(?:!doctype html|html)\b/i;
+const title = /<title\b[^<>]*>([^<]*)/i;
+const marks: Readonly<Record<string, string>> = { h1: '#', h2: '##', h3: '###', h4: '####', li: '-' };
+/** These lead elsewhere, or belong to the screen. Only what has the title of the page is a part of it. */
+const surroundings: ReadonlySet<string> = new Set(['nav', 'header', 'footer', 'aside', 'button']);
+/** By which a heading links to itself. */
+const anchor = /^\s*[#¶§]\s*$/;
 
 /** What a web page says, with its headings and examples as Markdown has them; undefined for every other text. */
-export function markdownOfPage(text: string): string | undefined {
-  if (!beginOfPage.test(text)) return undefined;
-  const [, title = ''] = /<title\b[^>]*>([^<]*)/i.exec(text) ?? [];
-  const [content] = /<(main|article)\b[\s\S]*<\/\1>/i.exec(text) ?? [text];
-  const pieces = content.split(example).map((piece) => (example.test(piece) ? codeOf(piece) : wordsOf(piece)));
-  const words = pieces.filter(Boolean).join('\n\n');
-  return /^#{1,2} /m.test(words) ? words : `# ${textOfHtml(title)}\n\n${words}`;
+export function markdownOfPage(html: string): string | undefined {
+  if (!beginOfPage.test(html)) return undefined;
+  const page = new Manual();
+  readPage(html, page);
+  return page.isTitled ? page.text : `# ${textOfHtml(title.exec(html)?.[1] ?? '')}\n\n${page.text}`;
 }
 
-const wordsOf = (html: string): string =>
-  textOfHtml(
-    html
-      .replace(surroundings, '')
-      .replace(heading, (_, level: string, words: string) => `<p>${'#'.repeat(Number(level))} ${textOfHtml(words)}</p>`)
-      .replace(/<li\b[^>]*>/gi, '$&- '),
-  ).replace(/^(#{1,4} .*?)\s*[#¶§]$/gm, '$1'); // by which a heading links to itself
+class Manual implements PageReader {
+  readonly #text = new PageText();
+  #mark = '';
+  readonly #titles: number[] = [];
+  /** Where the surroundings begin that are open. */
+  readonly #begins: number[] = [];
+  /** The first element that says which part of the page counts, and the place of that part. */
+  #content?: { readonly element: string; readonly start: number; end?: number };
 
-const codeOf = (html: string): string => `\`\`\`\n${unescaped(sanitize(html, { allowedTags: [] })).trim()}\n\`\`\``;
+  get isTitled(): boolean {
+    const { start = 0, end = Number.POSITIVE_INFINITY } = this.#content ?? {};
+    return this.#titles.some((place) => place >= start && place < end);
+  }
+
+  get text(): string {
+    return this.#text.text(this.#content?.start, this.#content?.end);
+  }
+
+  open(element: string): void {
+    this.#text.open(element);
+    this.#mark = marks[element] ?? this.#mark;
+    if (element === 'pre') this.#fence();
+    if (element === 'h1') this.#begins.fill(Number.POSITIVE_INFINITY);
+    const isContent = (element === 'main' || element === 'article') && this.#begins.length === 0;
+    if (isContent) this.#content ??= { element, start: this.#text.length };
+    if (surroundings.has(element)) this.#begins.push(this.#text.length);
+  }
+
+  close(element: string): void {
+    if (element === 'pre') this.#fence();
+    if (surroundings.has(element)) this.#leaveOut(this.#begins.pop() ?? 0);
+    if (this.#content?.element === element) this.#content.end = this.#text.length;
+    if (element in marks) this.#mark = '';
+    this.#text.close(element);
+  }
+
+  write(words: string, element?: string): void {
+    if (element === 'a' && anchor.test(words)) return;
+    if (this.#mark && words.trim()) {
+      if (/^##?$/.test(this.#mark)) this.#titles.push(this.#text.length);
+      this.#text.write(`${this.#mark} `);
+      this.#mark = '';
+    }
+    this.#text.write(words);
+  }
+
+  #leaveOut(begin: number): void {
+    this.#text.cutTo(begin);
+    while ((this.#titles.at(-1) ?? -1) >= begin) this.#titles.pop();
+  }
+
+  /** On a line of its own. */
+  #fence(): void {
+    this.#text.beginLine();
+    this.#text.write('```');
+    this.#text.beginLine();
+  }
+}

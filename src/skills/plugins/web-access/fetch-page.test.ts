@@ -25,11 +25,11 @@ async function useTheWeb(): Promise<void> {
 
 test('reads pages as text, through the proxy of the environment', async () => {
   await useTheWeb();
-  const page = 'Fish & chips\n\nOne\nline\ntwo';
+  const page = 'Fish & chips\n\nOne line\ntwo';
   expect(await fetchPage('http://example.com/page')).toBe(page);
   expect(await fetchPage('http://example.com/moved')).toBe(page);
   const links = '- More http://example.com/more/1\n- Fish http://example.com/page';
-  expect(await fetchPage('http://example.com/news')).toBe(`News\nMoreFish\n\nLinks:\n${links}`);
+  expect(await fetchPage('http://example.com/news')).toBe(`News\n\nMoreFish\n\nLinks:\n${links}`);
   expect(await fetchPage('http://example.com/long')).toMatch(/^x{30000}\n\n\[Cut: the page has 30001 characters\.\]$/);
 });
 
