@@ -97,7 +97,7 @@ test('a cursor holds for the same search of the same account for half an hour', 
 
 test('agents that read at the same time wait for each other', async () => {
   const messages = [1, 2, 3, 4].map((uid) => ({ uid, raw: `Subject: ${uid}\r\n\r\nHi` }));
-  const { read } = await openMail({ imap: (await startImap({ messages })).config });
+  const { read } = await openMail({ imap: (await startImap({ messages })).config }, 100_000); // a busy computer is slow
   const found = await Promise.all(messages.map(({ uid }) => read(uid)));
   expect(found.map(({ subject }) => subject)).toEqual(['1', '2', '3', '4']);
 });

@@ -47,6 +47,11 @@ test('goes through a mailbox from the newest message to the oldest, a stretch at
   await expect(search({}, { before: 9, validity: '2' })).rejects.toThrow('mailbox changed');
 });
 
+test('a subject can be read that does not say its characters', async () => {
+  const { search } = await openInbox([letter(1, { subject: 'Gr\xfc\xdfe' })]);
+  expect((await search()).messages).toMatchObject([{ subject: 'Grüße' }]);
+});
+
 test('an empty mailbox has been searched', async () => {
   const { search } = await openInbox([]);
   expect(await search()).toMatchObject({ messages: [], searchedUidRange: '1:1', next: null });

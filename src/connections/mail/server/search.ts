@@ -4,6 +4,7 @@ import { jsonBytes } from '../../../contracts/request.js';
 import { cutText } from '../../../kernel/text.js';
 import { MailError } from '../mail-error.js';
 import { type ImapServer, openMailbox, withImap } from './imap.js';
+import { readHeaders } from './mail-source.js';
 
 const MAX_POSITIONS = 2_000;
 const MAX_BYTES = 6_500;
@@ -63,19 +64,20 @@ async function findMessages(
 }
 
 async function summarize(client: ImapFlow, uids: readonly number[]): Promise<MailSummarySchema[]> {
-  const messages = await client.fetchAll([...uids].join(','), { envelope: true, size: true }, { uid: true });
-  return messages
-    .flatMap(({ uid, envelope, size = 0 }) => {
-      // Servers also tell of other messages meanwhile, and of flags alone.
-      if (!envelope || !uids.includes(uid)) return [];
-      const senders = (envelope.from ?? []).map(({ address = '' }) => address).join(', ');
-      return {
-        uid,
-        subject: cutText(envelope.subject ?? '', { units: 300 }),
-        from: cutText(senders, { units: 320 }),
-        date: envelope.date ? cutText(String(envelope.date), { units: 100 }) : null,
-        size,
-      };
-    })
-    .sort((left, right) => right.uid - left.uid);
+  const query = { envelope: true, headers: ['subject'], size: true };
+  const summaries: MailSummarySchema[] = [];
+  for (const { uid, envelope, headers, size = 0 } of await client.fetchAll([...uids].join(','), query, { uid: true })) {
+    // Servers also tell of other messages meanwhile, and of flags alone.
+    if (!envelope || !uids.includes(uid)) continue;
+    const { subject = '' } = await readHeaders(headers);
+    const senders = (envelope.from ?? []).map(({ address = '' }) => address).join(', ');
+    summaries.push({
+      uid,
+      subject: cutText(subject, { units: 300 }),
+      from: cutText(senders, { units: 320 }),
+      date: envelope.date ? cutText(String(envelope.date), { units: 100 }) : null,
+      size,
+    });
+  }
+  return summaries.sort((left, right) => right.uid - left.uid);
 }
