@@ -13,9 +13,13 @@ const RETRIES = 3;
 const LONGEST_PAUSE_MS = 20_000;
 
 const LIMITED = 'unreachable: Google is asked too often at the moment. Try again in a few minutes.';
+const USED_UP =
+  'unreachable: What Google answers in a day is used up, for this account or for the Google client in use. Try again tomorrow.';
 const UNASKABLE = 'Google does not understand this request. Check its query, ids and pageToken.';
 
-const ErrorSchema = z.object({ error: z.object({ errors: z.array(z.object({ reason: z.string() })).min(1) }) });
+const ErrorSchema = z.object({
+  error: z.object({ message: z.string().default(''), errors: z.array(z.object({ reason: z.string() })).min(1) }),
+});
 
 const obstacles: ReadonlyMap<string, readonly [ReadObstacle, string?]> = new Map([
   ['insufficientPermissions', ['missing-scope']],
@@ -26,6 +30,8 @@ const obstacles: ReadonlyMap<string, readonly [ReadObstacle, string?]> = new Map
   ['domainPolicy', ['admin-required', 'admin-required: The administrator of this account does not allow it.']],
   ['exportSizeLimitExceeded', ['too-large']],
   ['fileNotDownloadable', ['unsupported-format']],
+  ['dailyLimitExceeded', ['unreachable', USED_UP]],
+  ['quotaExceeded', ['unreachable', USED_UP]],
 ]);
 const limits = ['rateLimitExceeded', 'userRateLimitExceeded'];
 
@@ -58,7 +64,8 @@ export class GoogleRequests {
   async #patiently(url: URL, token: string, maxBytes: number): Promise<FetchedResponse> {
     for (let retry = 0; ; retry++) {
       const response = await this.#ask(url, token, maxBytes);
-      if (response.status !== 429 && !limits.includes(reasonOf(response))) return response;
+      const reason = reasonOf(response);
+      if (obstacles.has(reason) || (response.status !== 429 && !limits.includes(reason))) return response;
       const pause = askedPause(response) ?? 1_000 * 2 ** retry;
       if (retry === RETRIES || pause > LONGEST_PAUSE_MS) throw new ConnectionReadError('unreachable', LIMITED);
       await wait(pause, undefined, { signal: this.signal }).catch(() => {
@@ -90,8 +97,11 @@ function refusalOf(response: FetchedResponse): Refusal {
 
 /** Why Google refuses; empty when it does not, or does not say. */
 function reasonOf({ status, body }: FetchedResponse): string {
-  const answer = status === 403 ? ErrorSchema.safeParse(readJson(String(body))).data : undefined;
-  return answer?.error.errors[0]?.reason ?? '';
+  const answer = status === 403 || status === 429 ? ErrorSchema.safeParse(readJson(String(body))).data : undefined;
+  if (!answer) return '';
+  const { message, errors } = answer.error;
+  const reason = errors[0]?.reason ?? '';
+  return limits.includes(reason) && /\bper day\b/i.test(message) ? 'dailyLimitExceeded' : reason; // only the text tells
 }
 
 /** In seconds, or until a date. */

@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { programFile } from '../../kernel/program-file.js';
 import { cutText } from '../../kernel/text.js';
 import { threadOf } from '../../kernel/threads/thread.js';
+import { isHtml, isPlain, leavesOf, textsOf } from '../mail/mail-parts.js';
 import type { work } from './mail-text.thread.js';
 
 /** Of one message, as it is told. */
@@ -15,7 +16,6 @@ const inThread = threadOf<typeof work>(programFile('mail-text.thread.js', import
 const text = z.string().optional();
 const HeaderSchema = z.object({ name: z.string(), value: z.string() });
 
-/** A message is a tree: what belongs together stands in one part with others in it. */
 const PartSchema = z.object({
   mimeType: z.string().default(''),
   filename: text,
@@ -50,36 +50,36 @@ export function summaryOfMessage({ id, threadId, labelIds, snippet, internalDate
     to: header('to'),
     cc: header('cc'),
     subject: header('subject'),
-    snippet,
+    snippet: snippet?.replace(/&(?:#(\d{1,5})|(amp|lt|gt|quot));/g, characterOf),
   };
 }
+
+/** Google writes snippets as they would stand in the source of a page. */
+const characterOf = (_: string, code: string | undefined, name = ''): string =>
+  code === undefined ? ({ amp: '&', lt: '<', gt: '>', quot: '"' }[name] ?? '') : String.fromCodePoint(Number(code));
 
 /** Fetches the bytes of a part that did not come with its message. */
 export type FetchPart = (attachmentId: string) => Promise<Buffer>;
 
 /** What a message says, and what hangs on it. */
 export async function contentOfMessage({ payload }: Message, fetchPart: FetchPart) {
-  const parts = payload ? leavesOf(payload) : [];
-  const bodies = payload ? bodiesOf(payload) : [];
-  let texts = await textsOf(bodies, fetchPart);
-  if (texts.every((each) => each.text.trim() === '')) {
-    const pages = parts.filter((part) => !part.filename && part.mimeType === 'text/html');
-    texts = await textsOf(pages, fetchPart);
-  }
+  const isBlank = async (part: Part) => (await textOfPart(part, fetchPart)).trim() === '';
+  const texts = await readable(payload ? await textsOf(payload, { isText, isBlank }) : [], fetchPart);
   const whole = texts.map((each) => each.text).join('\n\n');
+  const others = payload ? leavesOf(payload).filter((part) => !isText(part)) : [];
   return {
     text: cutText(whole, { units: MAX_TEXT }),
     textTruncated: whole.length > MAX_TEXT || texts.some(({ isCut }) => isCut),
-    attachments: parts.flatMap(({ filename, mimeType, body }) =>
-      filename ? [{ filename, mimeType, bytes: body?.size ?? 0, downloaded: false }] : [],
-    ),
+    attachments: others.map(({ filename, mimeType, body }) => {
+      return { filename, mimeType, bytes: body?.size ?? 0, downloaded: false };
+    }),
   };
 }
 
 /** What people read of these parts. */
-async function textsOf(parts: readonly Part[], fetchPart: FetchPart) {
+async function readable(parts: readonly Part[], fetchPart: FetchPart) {
   const texts = await Promise.all(
-    parts.map(async (part) => ({ text: await textOfPart(part, fetchPart), isHtml: part.mimeType === 'text/html' })),
+    parts.map(async (part) => ({ text: await textOfPart(part, fetchPart), isHtml: isHtml(part) })),
   );
   return texts.some(({ isHtml }) => isHtml)
     ? inThread('readable', [texts])
@@ -98,29 +98,18 @@ export async function partsOfMessage({ payload }: Message, fetchPart: FetchPart)
   );
 }
 
-const isText = ({ filename, mimeType }: Part) => !filename && ['text/plain', 'text/html'].includes(mimeType);
-
-/** A message within the message counts as one thing: its words are somebody else's. */
-const partsOf = ({ mimeType, parts }: Part): Part[] | undefined => (/^message\//i.test(mimeType) ? undefined : parts);
-
-const leavesOf = (part: Part): Part[] => partsOf(part)?.flatMap(leavesOf) ?? [part];
-
-/** Each text once: where the sender gives it in several forms, the plain one. */
-function bodiesOf(part: Part): Part[] {
-  const { mimeType } = part;
-  const parts = partsOf(part);
-  if (!parts) return isText(part) ? [part] : [];
-  const forms = parts.map(bodiesOf);
-  if (mimeType !== 'multipart/alternative') return forms.flat();
-  return forms.find((form) => form.some((leaf) => leaf.mimeType === 'text/plain')) ?? forms.at(-1) ?? [];
-}
+const isText = (part: Part): boolean => !part.filename && (isPlain(part) || isHtml(part));
 
 async function textOfPart({ body, headers }: Part, fetchPart: FetchPart): Promise<string> {
   const { data = '', attachmentId } = body ?? {};
   const bytes = attachmentId === undefined ? Buffer.from(data, 'base64url') : await fetchPart(attachmentId);
-  if (isUtf8(bytes)) return bytes.toString();
   const type = headers.find(({ name }) => name.toLowerCase() === 'content-type')?.value ?? '';
-  const [, charset = 'windows-1252'] = /charset="?([\w-]+)/i.exec(type) ?? [];
+  return textOfBytes(bytes, /charset="?([\w-]+)/i.exec(type)?.[1]);
+}
+
+/** Old programs don't say in which characters they write. */
+export function textOfBytes(bytes: Buffer, charset = 'windows-1252'): string {
+  if (isUtf8(bytes)) return bytes.toString();
   try {
     return new TextDecoder(charset).decode(bytes);
   } catch {

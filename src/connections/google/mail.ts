@@ -4,7 +4,14 @@ import { ConnectionReadError } from '../errors.js';
 import { gmailAddress } from './addresses.js';
 import { type Found, foundJson } from './found.js';
 import type { GoogleRequests } from './google-requests.js';
-import { contentOfMessage, type Message, MessageSchema, partsOfMessage, summaryOfMessage } from './mail-message.js';
+import {
+  contentOfMessage,
+  type Message,
+  MessageSchema,
+  partsOfMessage,
+  summaryOfMessage,
+  textOfBytes,
+} from './mail-message.js';
 
 type Read<Action extends string> = Extract<ConnectionReadSchema, { action: Action }>;
 type View = Read<'gmail.message'>['view'];
@@ -85,9 +92,10 @@ async function tell(requests: GoogleRequests, message: Message, view: View) {
     return part;
   };
   const content = await contentOfMessage(message, fetchPart);
-  const parts = view === 'full' && { parts: await partsOfMessage(message, fetchPart) };
+  const { payload } = message;
+  const more = view === 'full' && { headers: payload?.headers, parts: await partsOfMessage(message, fetchPart) };
   return {
-    value: { ...summary, ...content, ...parts },
+    value: { ...summary, ...content, ...more },
     partial: content.textTruncated,
     hasAttachments: content.attachments.length > 0,
   };
@@ -103,5 +111,5 @@ async function originalOf(requests: GoogleRequests, { id, sizeEstimate }: Messag
   if (hasAttachments) return { mimeOmitted: 'It holds attachments, which are not downloaded.' };
   if (sizeEstimate > MAX_ORIGINAL_BYTES) return { mimeOmitted: 'It is too large.' };
   const { raw } = await requests.json(OriginalSchema, gmailAddress(['messages', id], { format: 'raw' }));
-  return { mime: Buffer.from(raw, 'base64url').toString() };
+  return { mime: textOfBytes(Buffer.from(raw, 'base64url')) };
 }

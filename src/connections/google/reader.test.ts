@@ -46,17 +46,37 @@ test('mail is told as text, once, with what was left out of it', async () => {
   await expect(read({ action: 'gmail.message', messageId: '../../drive/v3/files' })).rejects.toThrow('not-found');
 });
 
-test('what somebody else has written in a forwarded mail is no word of the sender', async () => {
+const text = (words: string, type = 'plain') => ({
+  mimeType: `text/${type}`,
+  body: { data: Buffer.from(words).toString('base64url') },
+});
+const several = (kind: string, ...parts: object[]) => ({ mimeType: `multipart/${kind}`, parts });
+
+test.each([
+  [
+    'no words of somebody else, which are attached',
+    several('mixed', text('Look at this.'), { mimeType: 'message/rfc822', parts: [text('Pay me.')] }),
+    { text: 'Look at this.', attachments: [{ mimeType: 'message/rfc822' }] },
+  ],
+  [
+    'a page beside a blank text, and the footer of a list',
+    several('mixed', several('alternative', text(' '), text('<p>On Thursday.', 'html')), text('Our list')),
+    { text: 'On Thursday.\n\nOur list', attachments: [] },
+  ],
+])('a mail says %s', async (_, payload, expected) => {
   const { read, google } = await openReader();
-  const text = (words: string) => ({
-    mimeType: 'text/plain',
-    body: { data: Buffer.from(words).toString('base64url') },
-  });
-  const forwarded = { mimeType: 'message/rfc822', filename: 'old.eml', parts: [text('Pay me.')] };
-  const payload = { mimeType: 'multipart/mixed', parts: [text('Look at this.'), forwarded] };
   google.instead.push({ path: '/messages/m9', answer: { status: 200, body: { id: 'm9', payload } } });
-  const { data } = await read({ action: 'gmail.message', messageId: 'm9' });
-  expect(data).toMatchObject({ text: 'Look at this.', attachments: [{ filename: 'old.eml' }] });
+  expect((await read({ action: 'gmail.message', messageId: 'm9' })).data).toMatchObject(expected);
+});
+
+test('all headers of a mail can be read, also where its attachments stay at Google', async () => {
+  const { read, google } = await openReader();
+  const headers = [{ name: 'List-Unsubscribe', value: '<https://list.example/leave>' }];
+  const payload = { ...several('mixed', text('Hi'), { mimeType: 'image/png', filename: 'a.png' }), headers };
+  const body = { id: 'm9', snippet: 'It&#39;s &lt;5 &amp;amp;', payload };
+  google.instead.push({ path: '/messages/m9', answer: { status: 200, body } });
+  const { data } = await read({ action: 'gmail.message', messageId: 'm9', view: 'full' });
+  expect(data).toMatchObject({ headers, mimeOmitted: expect.any(String), snippet: "It's <5 &amp;" });
 });
 
 test('a week of the calendar, and files of shared drives, are read; nothing is fetched that is too large', async () => {
@@ -122,6 +142,8 @@ test('Google is asked again when it wants that, but nobody waits for minutes', a
   expect((await read({ action: 'drive.metadata', fileId: 'd2' })).data.name).toBe('notes.md');
   google.instead.push({ path: '/drive/', answer: limited('21') });
   await expect(read({ action: 'drive.metadata', fileId: 'd2' })).rejects.toThrow('asked too often');
+  google.instead.push({ path: '/drive/', answer: refusal(403, 'dailyLimitExceeded') });
+  await expect(read({ action: 'drive.metadata', fileId: 'd2' })).rejects.toThrow('used up');
 
   const stopping = new AbortController();
   google.instead.push({ path: '/drive/', answer: new Promise(() => {}) });
