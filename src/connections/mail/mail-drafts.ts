@@ -10,7 +10,7 @@ const LIFE_MS = 30 * 60_000;
 const MAX_DRAFTS = 100;
 const MAX_BYTES = 7_000;
 const NOT_TAKEN =
-  'Nothing was sent: the mail server could not be reached, or it refused the sign-in, the sender or all recipients. Check them, then send the draft again.';
+  'Nothing was sent: the mail server could not be reached, or it refused the sign-in, the sender, all recipients or the message itself. Check them, then send the draft again.';
 
 /** Messages that wait for the user's word, and what became of them. They end with the application. */
 export class MailDrafts {

@@ -10,8 +10,6 @@ import { explainConnection } from './explain-connection.js';
 export type SmtpServer = NonNullable<MailConfigurationSchema['smtp']> & { readonly password: string | undefined };
 
 const CONNECT_MS = 10_000;
-/** Stands with the errors of a connection that never was. */
-const UNREACHED = 'unreached';
 
 /**
  * The mail client alone would ask a name server for the address, and nobody else: it would wait for a slow one, also where
@@ -39,7 +37,7 @@ const connect = (server: SmtpServer) => {
     getSocket: (_, callback) =>
       void openSocket(server).then(
         (connection) => callback(null, { connection, secured: security === 'tls' }),
-        (error) => callback(Object.assign(error, { command: UNREACHED })),
+        (error) => callback(error),
       ),
     host,
     port,
@@ -65,24 +63,32 @@ async function checkSending(server: SmtpServer): Promise<void> {
 
 export type Submitted = Pick<MailDraftSchema, 'accepted' | 'rejected'>;
 
-/** Undefined when the server has never been given the message. Where that is not certain, it throws. */
+/** Undefined when the server has not taken the message. Where that is not certain, it throws. */
 async function submit(
   server: SmtpServer,
   { draftId, from, to, subject, text }: MailDraftSchema,
 ): Promise<Submitted | undefined> {
   const letter = { from, to, text, subject: literally(subject), messageId: `<${draftId}@ulmira.local>` };
+  const transport = connect(server);
+  let isLetIn = false;
+  transport.use('stream', ({ message }, done) => {
+    message.processFunc((source) => {
+      isLetIn = true; // nobody asks for the source before
+      return source;
+    });
+    done();
+  });
   try {
-    const { accepted, rejected } = await connect(server).sendMail({ ...letter, envelope: { from, to } });
+    const { accepted, rejected } = await transport.sendMail({ ...letter, envelope: { from, to } });
     return { accepted: accepted.map(String), rejected: rejected.map(String) };
   } catch (error) {
-    if (isBeforeMessage(Object(error))) return undefined;
+    if (!isLetIn || refusals.has(Object(error).code)) return undefined;
     throw error;
   }
 }
 
-/** There was no connection, no encryption, no sign-in, or nobody whom the server takes mail from or for. */
-const isBeforeMessage = ({ code, command }: { code?: unknown; command?: unknown }): boolean =>
-  command === UNREACHED || ['ETLS', 'EAUTH', 'EENVELOPE'].includes(String(code));
+/** The server has said that it does not take the sender, any of the recipients, or the message. */
+const refusals: ReadonlySet<unknown> = new Set(['EENVELOPE', 'EMESSAGE']);
 
 /** What looks like an encoded word would be shown as another text than the one that the user has read. */
 const literally = (subject: string): string =>
