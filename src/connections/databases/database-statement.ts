@@ -39,6 +39,7 @@ if (isMainThread) {
 async function replyTo(statement: Statement): Promise<StatementReply> {
   const found = new CollectedRows(statement.maxRows);
   const engine = await engines[statement.config.engine]();
+  if (cancelled.signal.aborted) return { ok: false, code: 'cancelled' }; // nobody hears of it any more
   try {
     await engine.run(statement as Statement<never>, found, cancelled.signal);
     const { columns, rows, truncated } = found;

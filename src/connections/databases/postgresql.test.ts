@@ -1,7 +1,7 @@
 import { createServer } from 'node:net';
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { buildStatementProgram, openDatabases } from './databases.fixture.js';
-import { postgresPrograms, startPostgres } from './postgres-server.fixture.js';
+import { pooler, postgresPrograms, startPooler, startPostgres } from './postgres-server.fixture.js';
 
 const program = await buildStatementProgram();
 const server = { engine: 'postgresql', host: '127.0.0.1', database: 'd', username: 'me', tls: 'disable' } as const;
@@ -28,9 +28,9 @@ describe.skipIf(!postgresPrograms)('with a real server', () => {
     return postgres.close;
   });
 
-  async function openAccount() {
+  async function openAccount(config = postgres.config) {
     const lab = await openDatabases(program);
-    const id = await lab.add(postgres.config);
+    const id = await lab.add(config);
     const save = (password: string) => lab.databases.saveSecret(id, lab.accounts.get(id).revision, password);
     await save(postgres.password);
     await lab.approve(id);
@@ -50,7 +50,8 @@ describe.skipIf(!postgresPrograms)('with a real server', () => {
       columns: [{ name: 'i', type: '23' }],
       rows: [],
     });
-    expect(await ask("SELECT repeat('x', 3000000)")).toMatchObject({ rows: [], truncated: true });
+    const late = "SELECT CASE WHEN i > 63 THEN repeat('x', 2500000) END FROM generate_series(1, 200) i";
+    expect(await ask(late)).toMatchObject({ returnedRowCount: 63, truncated: true });
   });
 
   test('a day can be read by everybody, whatever is usual at the server', async () => {
@@ -98,6 +99,17 @@ describe.skipIf(!postgresPrograms)('with a real server', () => {
     await accounts.revokeApplication(id, accounts.get(id).revision);
     await revoked;
     await vi.waitFor(async () => expect(await working()).toBe('0'));
+  });
+
+  test.skipIf(!pooler)('through a pooler, what was stopped gives its only connection back', async () => {
+    const config = await startPooler(String(pooler), postgres);
+    const { ask } = await openAccount(config);
+    const caller = new AbortController();
+    const stopped = expect(ask('SELECT pg_sleep(60)', { signal: caller.signal })).rejects.toThrow('cancelled');
+    await vi.waitFor(async () => expect(await working()).toBe('1'));
+    caller.abort();
+    await stopped;
+    expect((await ask('SELECT i FROM numbers WHERE i = 7')).rows).toEqual([['7']]);
   });
 
   test('a wrong password voids what was approved, and is told to nobody', async () => {

@@ -2,14 +2,23 @@ import type { Cell, StatementResult } from './statement.js';
 
 const MAX_BYTES = 2 * 2 ** 20;
 
+const TOO_MUCH = Symbol();
+
 /** Keeps the rows of a statement as long as there is room for them. */
 export class CollectedRows implements StatementResult {
   columns: StatementResult['columns'] = [];
   readonly rows: Cell[][] = [];
   truncated = false;
   #bytes = 0;
+  #arrived = 0;
 
   constructor(private readonly maxRows: number) {}
+
+  /** For clients that get several rows at a time: what can find no room any more is not held until its row is added. */
+  readonly unlessFull = (text: string): unknown => {
+    this.#arrived += text.length;
+    return this.#arrived > MAX_BYTES ? TOO_MUCH : text;
+  };
 
   /** Whether the row was kept. After the first refusal there is nothing more to read. */
   add(values: readonly unknown[]): boolean {
@@ -27,7 +36,7 @@ export class CollectedRows implements StatementResult {
 
 /** Nothing is made of what has no room in any case: its copies could fill the memory. */
 const isHuge = (value: unknown): boolean =>
-  (typeof value === 'string' || value instanceof Uint8Array) && value.length > MAX_BYTES;
+  value === TOO_MUCH || ((typeof value === 'string' || value instanceof Uint8Array) && value.length > MAX_BYTES);
 
 function cellOf(value: unknown): Cell {
   if (value === null || value === undefined) return null;

@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { connect } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import pg from 'pg';
 import Cursor from 'pg-cursor';
@@ -6,10 +7,8 @@ import type { CollectedRows } from './collected-rows.js';
 import { connectionFault, type Fault } from './failure.js';
 import { StatementError, type StatementFailure, type StatementFor } from './statement.js';
 
-/** Every value stays as the server has written it: no conversion can lose digits. */
-const types = { getTypeParser: () => (text: string) => text };
 const CLOSING_MS = 1_000;
-/** Each question takes the way to the server and back, and whatever comes of it has to find room. */
+/** Rows that one question brings, which takes the way to the server and back. */
 const MAX_AT_ONCE = 50;
 
 export async function run(
@@ -22,9 +21,15 @@ export async function run(
   const gaveUp = once(cancelled, 'abort').then(() => Promise.reject(new StatementError('cancelled')));
   gaveUp.catch(() => {}); // it counts only as long as nobody is there who could be told to cancel
   await Promise.race([client.connect(), gaveUp]);
-  const backend = await Promise.race([begin(client, timeoutMs), gaveUp]);
-  cancelled.addEventListener('abort', () => void cancelBackend(statement, backend));
+  await Promise.race([client.query(`BEGIN TRANSACTION READ ONLY; ${settingsFor(timeoutMs)}`), gaveUp]);
+  const ended = new AbortController();
+  let cancelling: Promise<void> | undefined;
+  cancelled.addEventListener('abort', () => {
+    cancelling = cancelStatement(statement, client, ended.signal);
+  });
 
+  // Every value stays as the server has written it: no conversion can lose digits.
+  const types = { getTypeParser: () => found.unlessFull };
   const cursor = client.query(new Cursor<unknown[]>(sql, [...parameters], { rowMode: 'array', types }));
   try {
     for (let count = 1, isWanted = true; isWanted; count = Math.min(2 * count, MAX_AT_ONCE)) {
@@ -33,20 +38,14 @@ export async function run(
       isWanted = rows.every((row) => found.add(row)) && rows.length === count;
     }
   } finally {
+    ended.abort();
     const closed = cursor
       .close()
       .then(() => client.query('ROLLBACK'))
       .then(() => client.end());
     // A server that does not answer any more rolls back when the connection ends with this process.
-    await Promise.race([closed.catch(() => {}), wait(CLOSING_MS)]);
+    await Promise.race([Promise.allSettled([closed, cancelling]), wait(CLOSING_MS)]);
   }
-}
-
-/** Gives the number of the process that works on it. The one that a pooler names while connecting is its own. */
-async function begin(client: pg.Client, timeoutMs: number): Promise<unknown> {
-  const statements = ['BEGIN TRANSACTION READ ONLY', settingsFor(timeoutMs), 'SELECT pg_backend_pid()'];
-  const answers: unknown = await client.query({ text: statements.join('; '), rowMode: 'array' });
-  return (answers as pg.QueryArrayResult[]).at(-1)?.rows[0]?.[0];
 }
 
 /** For this one transaction. As options of the connection, poolers in front of servers refuse them. */
@@ -81,16 +80,29 @@ function clientFor({ config, password }: StatementFor<'postgresql'>, limits: pg.
   return client;
 }
 
-/** The connection itself is busy, so another one has to ask. */
-async function cancelBackend(statement: StatementFor<'postgresql'>, backend: unknown): Promise<void> {
-  const control = clientFor(statement, { connectionTimeoutMillis: 2_000, query_timeout: 2_000 });
-  try {
-    await control.connect();
-    await control.query('SELECT pg_cancel_backend($1)', [backend]);
-  } catch {
-    // the statement's own time limit remains
-  } finally {
-    await control.end().catch(() => {});
+const CANCEL_REQUEST = 80_877_102;
+/** It comes to nothing when it overtakes the statement. */
+const CANCEL_AGAIN_MS = 200;
+
+/**
+ * The connection itself is busy, so another one has to ask. This request needs no sign-in, and poolers know which of their
+ * connections it is for. Some of them fall over when nobody waits until they have passed it on.
+ */
+async function cancelStatement(
+  { config }: StatementFor<'postgresql'>,
+  busy: pg.Client,
+  ended: AbortSignal,
+): Promise<void> {
+  const { processID, secretKey } = busy as pg.Client & Record<'processID' | 'secretKey', number>;
+  const request = Buffer.alloc(16);
+  for (const [index, value] of [request.length, CANCEL_REQUEST, processID, secretKey].entries()) {
+    request.writeInt32BE(value, 4 * index);
+  }
+  while (!ended.aborted) {
+    const control = connect(config.port, config.host).resume();
+    control.write(request);
+    await once(control, 'close').catch(() => {}); // the statement's own time limit remains
+    await wait(CANCEL_AGAIN_MS, undefined, { signal: ended }).catch(() => {});
   }
 }
 

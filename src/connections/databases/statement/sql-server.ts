@@ -15,7 +15,6 @@ export async function run(
   const close = () => connection.close();
   cancelled.addEventListener('abort', close, { once: true });
   try {
-    if (cancelled.aborted) throw new StatementError('cancelled');
     await connected(connection);
     cancelled.removeEventListener('abort', close);
     if (cancelled.aborted) throw new StatementError('cancelled');
@@ -114,6 +113,9 @@ const failures = new Map<unknown, StatementFailure>([
   [8134, 'division-by-zero'],
   [18452, 'sign-in-refused'],
   [18456, 'sign-in-refused'],
+  [18470, 'sign-in-refused'], // the account is disabled,
+  [18486, 'sign-in-refused'], // locked,
+  [18487, 'sign-in-refused'], // or its password has run out
 ]);
 
 export function failureOf(error: { code?: unknown; number?: unknown; message?: string }, sql: string): Fault {
