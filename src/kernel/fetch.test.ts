@@ -1,7 +1,7 @@
 import { createServer, type RequestListener, type Server } from 'node:http';
 import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { fetchWhole } from './fetch.js';
+import { fetchWhole, textOf } from './fetch.js';
 
 const routes: Record<string, RequestListener> = {
   '/echo': async (request, response) => {
@@ -51,4 +51,14 @@ test('says why a server cannot be reached', async () => {
   await expect(fetchWhole('http://127.0.0.1:1', { timeoutMs: 5_000, maxBytes: 1 })).rejects.toThrow(
     /ECONNREFUSED|bad port/,
   );
+});
+
+test.each([
+  ['text/html; charset="windows-1251"', '', 'Мир'],
+  ['text/html', '<meta charset="windows-1251">', 'Мир'],
+  ['text/plain; charset=no-such', 'Hello', 'Hello\ufffd\ufffd\ufffd'],
+  ['text/plain', '', 'Ìèð'],
+])('reads %s with %j in the characters of its writer', (type, beginning, text) => {
+  const body = Buffer.concat([Buffer.from(beginning), Buffer.from([0xcc, 0xe8, 0xf0])]);
+  expect(textOf({ headers: new Headers({ 'content-type': type }), body })).toContain(text);
 });

@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { Deadline } from './deadline.js';
 import { CodedError } from './errors.js';
 
@@ -59,9 +60,14 @@ function reasonOf(error: unknown): string {
   return error.cause instanceof Error && error.cause.message ? error.cause.message : error.message;
 }
 
-/** What the answer says, in the characters that its server names; without a word of it, in UTF-8. */
+const namedCharset = /charset=["']?([\w-]+)/i;
+const charsetOfPage = /<meta\b[^>]*?charset=["']?([\w-]+)/i;
+
+/** What the answer says, in the characters that its server names, or the page itself. Old programs name none. */
 export function textOf({ headers, body }: Pick<FetchedResponse, 'headers' | 'body'>): string {
-  const [, charset = 'utf-8'] = /charset="?([\w-]+)/i.exec(headers.get('content-type') ?? '') ?? [];
+  const named =
+    namedCharset.exec(headers.get('content-type') ?? '') ?? charsetOfPage.exec(body.toString('latin1', 0, 1_024));
+  const [, charset = isUtf8(body) ? 'utf-8' : 'windows-1252'] = named ?? [];
   try {
     return new TextDecoder(charset).decode(body);
   } catch {

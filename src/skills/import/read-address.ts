@@ -1,4 +1,4 @@
-import { FetchError, fetchWhole } from '../../kernel/fetch.js';
+import { FetchError, fetchWhole, textOf } from '../../kernel/fetch.js';
 import { MAX_SKILL_BYTES } from '../limits.js';
 
 const TIMEOUT_MS = 15_000;
@@ -19,7 +19,7 @@ export async function readAddress(address: string, signal?: AbortSignal): Promis
   if (response.status < 200 || response.status > 299 || response.body.length === 0) {
     throw new Error('Could not fetch the skill or document. Use a public HTTPS URL or a local path.');
   }
-  return response.body;
+  return Buffer.from(textOf(response));
 }
 
 /** The file itself, where the address is that of a page about it. */
