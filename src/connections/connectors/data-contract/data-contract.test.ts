@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import type { TransportOperationSchema } from '../../../contracts/connections/transport-definition.js';
 import { ConnectorContractError } from '../../errors.js';
 import { csv } from './csv.js';
+import { parseExactly, writeExactly } from './exact-json.js';
 import { parameters } from './parameters.js';
-import { response } from './response.js';
+import { response, writtenAnswer } from './response.js';
 import { lookup, render, renderValue } from './templates.js';
 
 type Response = TransportOperationSchema['response'];
@@ -92,4 +93,19 @@ test.each<[Response, string, unknown]>([
   [format('json', { id: 'integer' }), '{"id":9007199254740993}', ['response.id:integer']],
 ])('an answer: %j %s', (declared, answer, expected) => {
   expect(issuesOf(() => response({ response: declared } as TransportOperationSchema, answer))).toEqual(expected);
+});
+
+test('numbers keep all their digits, wherever they go', () => {
+  const answer =
+    '{"sum":1234567890123456.789,"id":-9007199254740993,"far":1e400,"text":"0.12345678901234567891","short":0.1}';
+  const result = parseExactly(answer);
+  expect(writeExactly(result)).toBe(answer);
+  expect(render('{{result.sum}} {{result.id}}', { parameters: {}, result })).toBe(
+    '1234567890123456.789 -9007199254740993',
+  );
+  const declared = { response: format('json', { sum: 'number', short: 'number' }) } as TransportOperationSchema;
+  expect(writtenAnswer(declared, response(declared, answer))).toBe(answer);
+  expect(issuesOf(() => response({ response: format('json', { sum: 'object' }) } as typeof declared, answer))).toEqual([
+    'response.sum:object',
+  ]);
 });

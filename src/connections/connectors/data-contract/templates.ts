@@ -1,8 +1,9 @@
 import type { ConnectorParametersSchema } from '../../../contracts/connections/transport-definition.js';
 import { placeholder, placeholders } from '../../../contracts/connections/transport-rules.js';
 import { ConnectorContractError } from '../../errors.js';
+import { ExactNumber } from './exact-json.js';
 
-type Scalar = string | number | bigint | boolean;
+type Scalar = string | number | ExactNumber | boolean;
 
 export interface TemplateValues {
   readonly parameters: ConnectorParametersSchema;
@@ -35,7 +36,12 @@ export function renderValue(template: string, values: TemplateValues): Scalar {
   return template === `{{${key}}}` && key !== undefined ? scalarOf(key, values) : render(template, values);
 }
 
-const isScalar = (value: unknown): value is Scalar => ['string', 'number', 'bigint', 'boolean'].includes(typeof value);
+const isScalar = (value: unknown): value is Scalar =>
+  ['string', 'number', 'boolean'].includes(typeof value) || value instanceof ExactNumber;
+
+/** Whether both say the same. Services number their records, and take the number back as a text. */
+export const isSame = (value: unknown, expected: Scalar): boolean =>
+  isScalar(value) && String(value) === String(expected);
 
 function scalarOf(key: string, { parameters, result }: TemplateValues): Scalar {
   const value = key.startsWith('result.') ? lookup(result, key.slice('result.'.length)) : memberOf(parameters, key);

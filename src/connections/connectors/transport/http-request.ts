@@ -1,5 +1,6 @@
 import { FetchError, type FetchedResponse, fetchWhole, textOf } from '../../../kernel/fetch.js';
 import { ConnectionReadError } from '../../errors.js';
+import { writeExactly } from '../data-contract/exact-json.js';
 import { render, renderValue } from '../data-contract/templates.js';
 import type { ConnectorCall } from './connector-calls.js';
 import { CALL_MS, MAX_ANSWER_BYTES } from './run-cli.js';
@@ -36,7 +37,7 @@ function requestBody({ operation, parameters }: ConnectorCall): string | undefin
     name,
     renderValue(template, { parameters }),
   ]);
-  return operation.body && JSON.stringify(Object.fromEntries(members));
+  return operation.body && writeExactly(Object.fromEntries(members));
 }
 
 export async function sendRequest(call: ConnectorCall, url: URL, secret: string | undefined): Promise<string> {

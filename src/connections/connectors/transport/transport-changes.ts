@@ -1,7 +1,7 @@
 import type { ChangeSchema } from '../../../contracts/connections/changes.js';
 import { ConnectionReadError, ConnectorContractError } from '../../errors.js';
 import type { ChangeAdapter, ChangeDeclaration, Proposal, Receipt } from '../changes.js';
-import { lookup, renderValue } from '../data-contract/templates.js';
+import { isSame, lookup, renderValue } from '../data-contract/templates.js';
 import { operationOf } from './connector-calls.js';
 import { requestUrl } from './http-request.js';
 import type { TransportConnectors } from './transport-connectors.js';
@@ -34,7 +34,6 @@ export class TransportChanges implements ChangeAdapter {
     const expected = (template: string) => renderValue(template, { parameters, result });
     const { parameters: declared = [] } = definition.operations.find(({ id }) => id === verify.operation) ?? {};
     const given = Object.entries(verify.parameters).map(([name, template]) => {
-      // Services number their records, and take the number back as a text.
       const isText = declared.some((field) => field.name === name && field.type === 'string');
       return [name, isText ? String(expected(template)) : expected(template)];
     });
@@ -48,7 +47,7 @@ export class TransportChanges implements ChangeAdapter {
       if (!isDeleted) throw error;
     });
     for (const [path, template] of Object.entries(found ? verify.equals : {})) {
-      if (lookup(found?.value, path) !== expected(template)) {
+      if (!isSame(lookup(found?.value, path), expected(template))) {
         throw new ConnectorContractError([`verification.${path}`]);
       }
     }

@@ -49,7 +49,7 @@ async function openService() {
         ...{ id: 'add', description: 'Add it', access: 'write', parameters: [id] },
         ...{ method: 'POST', path: '/items' },
         response: { format: 'json', fields: [{ path: 'id', type: 'number', required: true }] },
-        verify: { operation: 'item', parameters: { id: '{{result.id}}' }, equals: { id: '{{result.id}}' } },
+        verify: { operation: 'item', parameters: { id: '{{result.id}}' }, equals: { id: '{{id}}' } },
       },
     ],
   };
@@ -122,7 +122,7 @@ test('what a service has numbered is found again by its number', async () => {
   await data('connections.access.approve', approval);
   lab.answer = (response) => response.end('{"id":7}');
   const change = { id: crypto.randomUUID(), connectionId: account, operation: 'add', purpose: 'Plan' };
-  const { revision } = await data('connections.changes.prepare', { ...change, parameters: { id: 'a' } });
+  const { revision } = await data('connections.changes.prepare', { ...change, parameters: { id: '7' } });
   const addition = { id: change.id, expectedRevision: revision, confirm: true };
   expect(await data('connections.changes.execute', addition)).toMatchObject({ state: 'succeeded' });
   expect(seen.map(({ path }) => path)).toContain('/api/items/7?q=7');
@@ -186,14 +186,17 @@ test('a key stays at the address that it was saved for', async () => {
   });
 });
 
-test('an answer is read in the characters that its service names', async () => {
-  const { lab, readOf } = await openService();
-  lab.answer = (response) => {
-    response.writeHead(200, { 'content-type': 'application/json; charset=iso-8859-1' });
-    response.end(Buffer.from('{"city":"Köln"}', 'latin1'));
-  };
-  expect(await readOf('item', '1')).toMatchObject({ data: { content: '{"city":"Köln"}' } });
-});
+test.each(['application/json; charset=iso-8859-1', 'application/json'])(
+  'an answer in the characters of Western Europe can be read (%s)',
+  async (type) => {
+    const { lab, readOf } = await openService();
+    lab.answer = (response) => {
+      response.writeHead(200, { 'content-type': type });
+      response.end(Buffer.from('{"city":"Köln"}', 'latin1'));
+    };
+    expect(await readOf('item', '1')).toMatchObject({ data: { content: '{"city":"Köln"}' } });
+  },
+);
 
 test('somebody else at the service gets nothing that was approved for the known user', async () => {
   const { data, ask, account, lab, revisionNow, readOf } = await openService();
