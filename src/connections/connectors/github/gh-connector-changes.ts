@@ -68,7 +68,8 @@ export class GhConnectorChanges implements ChangeAdapter {
     if (typeof url !== 'string' || !url.toLowerCase().startsWith(place))
       throw new ConnectionReadError('invalid-response');
     const made = ghAnswer(await this.reads.run(ghApi('GET', placeOf(request, answer)), signal));
-    const isDone = Object.entries(expected(parameters)).every(([path, value]) => lookup(made, path) === value);
+    const isThere = ([path, value]: [string, string]) => (lookup(made, path) ?? '') === value; // of an empty text it gives none
+    const isDone = Object.entries(expected(parameters)).every(isThere);
     if (!isDone) throw new ConnectionReadError('invalid-response');
     await this.verifyIdentity(change, signal);
     authorize();

@@ -76,7 +76,10 @@ test('a command that misbehaves changes nothing', async () => {
     ['invalid-response', [[]]],
     ['too-large', { floods: true }],
     ['unreachable', { asks: true }],
-    ['unreachable', { fails: 'HTTP 502' }],
+    ['unreachable', { status: 502, message: 'Bad Gateway' }],
+    ['unreachable', { isOffline: true }],
+    ['asked too often', { status: 403, message: 'API rate limit exceeded for user ID 42.' }],
+    ['not-found', { status: 404, message: 'Not Found' }],
   ] as const;
   for (const [told, answer] of answers) {
     await gh.answer({ 'GET repos/Ada/Notes/pulls?per_page=25&page=1&state=open': answer });
@@ -118,7 +121,7 @@ test('a check says what can be read, and leaves writes to the user', async () =>
   await gh.answer({ 'GET repos/Ada/Notes': { ...repositoryAnswer, full_name: 'ada/moved' } });
   expect(await statuses()).toEqual([['error', 'check-failed'], untried]);
 
-  await gh.answer({ 'GET user': { fails: 'gh: Requires authentication (HTTP 401)' } });
+  await gh.answer({ 'GET user': { status: 401, message: 'Requires authentication' } });
   expect(await ask('connections.check', { id })).toMatchObject(refusal('Sign in with gh auth login outside chat'));
   expect(await data('connections.inspect', { id })).toMatchObject({ connection: { auth: 'needs-login' } });
   vi.stubEnv('PATH', import.meta.dirname);
@@ -159,7 +162,7 @@ test('whatever goes wrong once a change was sent, nobody sends it again', async 
   const path = 'repos/Ada/Notes/issues/7';
   const answer = { number: 7, html_url: 'https://github.com/Ada/Notes/issues/7' };
   for (const [sent, found] of [
-    [{ fails: 'connection reset' }, {}],
+    [{ isOffline: true }, {}],
     ['', {}],
     [{ ...answer, html_url: 'https://github.com/Ada/Other/issues/7' }, { state: 'closed' }],
     [answer, { state: 'open' }],

@@ -8,8 +8,8 @@ const MAX_BYTES = 4 * 2 ** 20;
 
 const MISSING = 'Install GitHub CLI (gh), then restart the application and retry.';
 export const SIGN_IN = 'Sign in with gh auth login outside chat, then reconnect. Never paste tokens into chat.';
-/** The command asks GitHub even when nobody is signed in, since it is told where: the refusal is GitHub's own. */
-const asksForSignIn = /gh auth login|not logged|authentication required|requires authentication|bad credentials/i;
+const NOT_THERE = 'not-found: GitHub has nothing there, or does not show it to the user who is signed in.';
+const LIMITED = 'unreachable: GitHub has been asked too often for now. Try again in an hour.';
 
 /** Where the command finds the user's sign-in and the way to GitHub. Keys of other services are none of its business. */
 const ownVariables = [
@@ -34,9 +34,14 @@ export const runGh: RunGh = async (args, signal) => {
 
 function obstacleOf(error: unknown): ConnectionReadError {
   if (!(error instanceof ProgramError)) return new ConnectionReadError('unreachable');
-  if (asksForSignIn.test(error.output.stderr.toString('utf8'))) return new ConnectionReadError('needs-login', SIGN_IN);
   if (error.code === 'not-found') return new ConnectionReadError('client-not-configured', MISSING);
-  return new ConnectionReadError(error.code === 'too-large' ? 'too-large' : 'unreachable');
+  if (error.code === 'too-large') return new ConnectionReadError('too-large');
+  const told = error.output.stderr.toString('utf8');
+  const [, status] = /\bHTTP (\d{3})\b/.exec(told) ?? [];
+  // Since it is told where to ask, the command does so even when nobody is signed in: then GitHub refuses.
+  if (status === '401' || told.includes('gh auth login')) return new ConnectionReadError('needs-login', SIGN_IN);
+  if (status === '404' || status === '410') return new ConnectionReadError('not-found', NOT_THERE);
+  return new ConnectionReadError('unreachable', told.includes('rate limit exceeded') ? LIMITED : undefined);
 }
 
 /** The arguments of one request to GitHub's interface. */
