@@ -55,6 +55,21 @@ Commands:
     expect(gaps).toEqual(['broken: help unavailable (failed, empty, oversized or timed out).']);
   });
 
+  test('takes help that ends with an error, and names commands that have none of their own', async () => {
+    const { documents, gaps } = await read(`case "$words" in
+      " lost") echo "no help"; exit 1;;
+      *) printf 'Usage: tool <command>\\n'; ${list('start stop lost')}; exit 1;;
+    esac`);
+    expect(partsOf(documents)).toHaveLength(1);
+    expect(gaps).toEqual([
+      'lost: help unavailable (failed, empty, oversized or timed out).',
+      'Without help of their own: start, stop.',
+    ]);
+    expect((await read("echo 'Usage: tool <command>. See the manual.'")).gaps).toEqual([
+      'root: it takes commands, but its help lists them in an unknown form.',
+    ]);
+  });
+
   test('stops after a hundred calls and names what it has not read', async () => {
     const { documents, gaps } = await read(`[ "$words" ] && echo Fine. && exit; ${list('$(seq -f c%.0f 200)')}`);
     expect(partsOf(documents)).toHaveLength(101); // the first page has two
@@ -63,7 +78,9 @@ Commands:
   });
 
   test('cuts long pages, but finds the commands at their end; the last level has none', async () => {
-    const { gaps } = await read(`[ $depth = 1 ] && head -c 20000 /dev/zero | tr '\\0' x && echo; ${list('deeper')}`);
+    const { gaps } = await read(
+      `[ $depth = 1 ] && head -c 20000 /dev/zero | tr '\\0' x; echo "$words"; ${list('deeper')}`,
+    );
     expect(gaps).toEqual([
       'root: help text truncated; import full documentation for remaining details.',
       'deeper deeper deeper deeper deeper deeper: nested commands omitted at depth limit.',

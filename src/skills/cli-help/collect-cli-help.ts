@@ -1,4 +1,6 @@
-import { runProgram } from '../../kernel/run-program.js';
+import { homedir } from 'node:os';
+import { parse } from 'node:path';
+import { ProgramError, type ProgramOutput, runProgram } from '../../kernel/run-program.js';
 import type { SourceDocument } from '../compile/nav-document.js';
 import { helpCommands } from './help-commands.js';
 import { type HelpPage, helpDocuments, inParts } from './help-pages.js';
@@ -15,6 +17,7 @@ const MAX_NAMED = 50;
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: colours begin with one
 const colours = /\x1b\[[\d;]*m/g;
+const takesCommand = /[<[{] ?(?:sub-?)?command\b|\bCOMMAND \.\.\./i;
 
 /**
  * Asks a program for its help, and for that of every command that it lists, until a budget is spent. What was not read is
@@ -25,6 +28,8 @@ export async function collectCliHelp(executable: string, signal?: AbortSignal): 
   const queue: (readonly string[])[] = [[]];
   const pages: HelpPage[] = [];
   const gaps: string[] = [];
+  const helps = new Map<string, string>();
+  const withoutOwn: (readonly string[])[] = [];
   let [calls, bytes, parts] = [0, 0, 0];
 
   while (calls < MAX_CALLS && bytes < MAX_BYTES && performance.now() < deadline) {
@@ -43,6 +48,11 @@ export async function collectCliHelp(executable: string, signal?: AbortSignal): 
       gaps.push(`${name}: help unavailable (failed, empty, oversized or timed out).`);
       continue;
     }
+    if (help === helps.get(path.slice(0, -1).join(' '))) {
+      withoutOwn.push(path);
+      continue;
+    }
+    helps.set(name, help);
 
     const text = cutBytes(help, Math.min(MAX_PAGE_BYTES, MAX_BYTES - bytes));
     if (text !== help) {
@@ -59,10 +69,17 @@ export async function collectCliHelp(executable: string, signal?: AbortSignal): 
     pages.push({ path, text });
 
     const commands = helpCommands(help);
+    if (path.length === 0 && commands.length === 0 && takesCommand.test(help)) {
+      gaps.push('root: it takes commands, but its help lists them in an unknown form.');
+    }
     if (path.length < MAX_DEPTH) queue.push(...commands.map((command) => [...path, command]));
     else if (commands.length > 0) gaps.push(`${name}: nested commands omitted at depth limit.`);
   }
-  return helpDocuments(pages, [...gaps, ...notCollected(queue)]);
+  if (withoutOwn.length > 0) gaps.push(`Without help of their own: ${named(withoutOwn)}.`);
+  if (queue.length > 0) {
+    gaps.push(`Not collected within the 100-call / 60-second / 120 KB budget: ${named(queue)}.`);
+  }
+  return helpDocuments(pages, gaps);
 }
 
 /** Undefined when the program gave none, for whatever reason. */
@@ -74,27 +91,33 @@ async function helpOf(
 ): Promise<string | undefined> {
   const { PATH, HOME, SystemRoot } = process.env;
   try {
-    const { stdout, stderr } = await runProgram(executable, {
-      args: [...path, '--help'],
-      env: { PATH, HOME, SystemRoot, NO_COLOR: '1', PAGER: 'cat', GH_PAGER: 'cat', GH_PROMPT_DISABLED: '1' },
-      timeoutMs: Math.max(1, Math.min(MAX_CALL_MS, deadline - performance.now())),
-      maxBytes: MAX_OUTPUT_BYTES,
-      signal,
-    });
-    const output = stdout.length > 0 ? stdout : stderr;
-    return output.toString('utf8').replace(colours, '').trim() || undefined;
-  } catch {
-    return undefined; // the caller names the page as missing
+    return textOf(
+      await runProgram(executable, {
+        args: [...path, '--help'],
+        cwd: parse(homedir()).root, // there is nothing that a command could take for its own
+        env: { PATH, HOME, SystemRoot, NO_COLOR: '1', PAGER: 'cat', GH_PAGER: 'cat', GH_PROMPT_DISABLED: '1' },
+        timeoutMs: Math.max(1, Math.min(MAX_CALL_MS, deadline - performance.now())),
+        maxBytes: MAX_OUTPUT_BYTES,
+        signal,
+      }),
+    );
+  } catch (error) {
+    // Some programs print their help and end as if nobody had asked for it.
+    const text = error instanceof ProgramError && error.code === 'exit' ? textOf(error.output) : undefined;
+    return text && /^\s*usage\b/im.test(text) ? text : undefined; // the caller names the page as missing
   }
+}
+
+function textOf({ stdout, stderr }: ProgramOutput): string | undefined {
+  const output = stdout.length > 0 ? stdout : stderr;
+  return output.toString('utf8').replace(colours, '').trim() || undefined;
 }
 
 /** The first bytes as text; of a character that they split, U+FFFD stays. */
 const cutBytes = (text: string, count: number): string =>
   Buffer.byteLength(text) > count ? Buffer.from(text).subarray(0, count).toString('utf8') : text;
 
-function notCollected(paths: readonly (readonly string[])[]): string[] {
-  if (paths.length === 0) return [];
-  const named = paths.slice(0, MAX_NAMED).map((path) => path.join(' '));
-  const more = paths.length > MAX_NAMED ? ` and ${paths.length - MAX_NAMED} more` : '';
-  return [`Not collected within the 100-call / 60-second / 120 KB budget: ${named.join(', ')}${more}.`];
+function named(paths: readonly (readonly string[])[]): string {
+  const names = paths.slice(0, MAX_NAMED).map((path) => path.join(' '));
+  return names.join(', ') + (paths.length > MAX_NAMED ? ` and ${paths.length - MAX_NAMED} more` : '');
 }

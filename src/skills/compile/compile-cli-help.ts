@@ -1,3 +1,5 @@
+import { helpCommands } from '../cli-help/help-commands.js';
+import { GAP_PREFIX } from './cli-navigation.js';
 import { buildGeneralDocumentNavigation } from './general-navigation.js';
 import type { SourceDocument } from './nav-document.js';
 import { textBelowPartLine } from './part-summary.js';
@@ -26,11 +28,13 @@ export function compileCliHelpToSkillFiles(
     sectionPrefix: 'section',
   });
   const titles = navigation
-    .filter(({ kind, level }) => kind === 'navigation' && level !== 'overview')
+    .filter(({ id, kind, level }) => kind === 'navigation' && level !== 'overview' && !id.startsWith(GAP_PREFIX))
     .map((map) => map.title.replace(/\s+section(?:\s+\d+)?\s*$/i, '').trim())
     .filter((family) => family && !/^(?:root|coverage)$/i.test(family));
-  const families = [...new Set(titles)].slice(0, 18).join(', ') || 'CLI operations';
-  const summary = rootSummary(documents);
+  const help = rootHelp(documents);
+  const commands = titles.length > 0 ? [...new Set(titles)] : helpCommands(help); // not each has a page of its own
+  const families = commands.slice(0, 18).join(', ') || 'CLI operations';
+  const summary = summaryOf(help);
   const description = `${program} CLI${summary && ` (${summary})`}: commands for ${families}. Read SKILL.md -> s/*.md -> c/*.md.`;
   return compileNavDocsToSkillFiles(navigation, {
     name: sanitizeSkillName(options.name ?? `${program}-cli`, 'cli-reference'),
@@ -39,11 +43,16 @@ export function compileCliHelpToSkillFiles(
   });
 }
 
-/** What the program says that it is. */
-function rootSummary(documents: readonly SourceDocument[]): string {
-  const root = documents.find(({ content }) => content.includes('\nHelp invocation: ["--help"]\n'));
-  const lines = textBelowPartLine(root?.content ?? '')?.split('\n') ?? [];
+const rootHelp = (documents: readonly SourceDocument[]): string =>
+  documents
+    .filter(({ content }) => content.includes('\nHelp invocation: ["--help"]\n'))
+    .map(({ content }) => textBelowPartLine(content) ?? '')
+    .join('');
+
+/** What the program says that it is: the first line that does not show how it is called. */
+function summaryOf(help: string): string {
   const heading = /^(?:usage|synopsis|commands|core commands|available commands|flags|options|examples)\b/i;
-  const line = lines.map((line) => line.trim()).find((line) => line.length > 8 && !heading.test(line)) ?? '';
-  return line.replace(/\.$/, '');
+  const lines = help.split('\n').map((line) => line.trim());
+  const line = lines.find((line) => line.length > 8 && !heading.test(line) && !/[<[]|\s{2}/.test(line)) ?? '';
+  return line.replace(/[.:]$/, '');
 }
