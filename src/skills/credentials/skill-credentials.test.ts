@@ -143,12 +143,12 @@ test('a file keeps its name and never leaves its folder', async () => {
 
 test('a file is found where the data directory is now', async () => {
   const { folder, save } = await open();
-  const { id } = await save({ type: 'credential_file', fileName: 'key.json', fileContent: 'abc' });
+  const { id } = await save({ type: 'credential_file', fileName: 'skill-credentials', fileContent: 'abc' });
   const moved = join(dirname(folder), 'moved', 'skill-credentials');
   await mkdir(dirname(moved));
   await rename(folder, moved);
   const nowhere = { get: async () => null, put: async () => {}, remove: async () => {} };
-  const file = join(moved, 'files', id, 'key.json');
+  const file = join(moved, 'files', id, 'skill-credentials');
   expect((await new SkillCredentials(moved, nowhere).resolveRuntimeEnv(id, 'x'))?.files).toEqual([file]);
 });
 

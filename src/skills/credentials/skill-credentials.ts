@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { z } from 'zod';
 import type { CredentialLoginResultSchema, SaveCredentialSchema } from '../../contracts/skills/credentials.js';
 import { CODEX_SIGN_IN_PAGE, type SkillCredentialSchema } from '../../contracts/skills/skills.js';
@@ -146,4 +146,4 @@ export class SkillCredentials {
 const withPlace = (entry: StoredCredential, folder: string): StoredCredential =>
   entry.storedFilePath === undefined
     ? entry
-    : { ...entry, storedFilePath: placeIn(folder, basename(folder), entry.storedFilePath) };
+    : { ...entry, storedFilePath: placeIn(join(folder, 'files', entry.id), entry.id, entry.storedFilePath) };
