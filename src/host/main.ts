@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { dataDirectory, socketPaths } from '../contracts/paths.js';
 import { beginFirstBrowser } from '../platform/first-browser.js';
+import { ensureUtf8 } from '../platform/system-locale.js';
 
 /** Whether it looks as if the main window will open: nobody runs already, nothing is locked or damaged. */
 function willShowMain(directory: string): boolean {
@@ -15,6 +16,7 @@ function willShowMain(directory: string): boolean {
   }
 }
 
+ensureUtf8(process.env);
 const directory = dataDirectory();
 if (willShowMain(directory)) await beginFirstBrowser(directory, 'main').catch(() => {}); // the start tells what is wrong
 await import('./run.js'); // the larger part, while the browser starts

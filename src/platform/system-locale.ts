@@ -10,3 +10,12 @@ export function systemLocale(): string {
   if (!language) return 'en-US'; // none, "C", or a form of which nobody has heard
   return country ? `${language}-${country}` : language;
 }
+
+/**
+ * Whoever is started from a desktop icon may have no language, or "C". All programs that are started from here inherit that,
+ * and would write and read nothing but ASCII.
+ */
+export function ensureUtf8(env: NodeJS.ProcessEnv, platform: NodeJS.Platform = process.platform): void {
+  if (platform === 'win32' || !/^(?:C|POSIX)?$/.test(env.LANG ?? '')) return;
+  env.LANG = platform === 'darwin' ? 'en_US.UTF-8' : 'C.UTF-8';
+}
