@@ -5,13 +5,13 @@ import { type OntologyCaller, type OntologyInput, type OntologyOperation, Ontolo
 import { planRoute, type RouteTerms } from './routing/plan-route.js';
 import { formatInjectedSubgraph } from './routing/subgraph-block.js';
 
-const databaseAt = keepDatabase([]);
+const databaseAt = keepDatabase([], OntologyStore.prepare);
 let store: OntologyStore | undefined;
 
 /** Opens it with the first call, and anew when another file or none stands in its place. */
 async function storeAt(path: string): Promise<OntologyStore> {
   const database = await databaseAt(path);
-  if (store?.database !== database) store = OntologyStore.open(database);
+  if (store?.database !== database) store = new OntologyStore(database);
   return store;
 }
 

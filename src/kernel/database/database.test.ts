@@ -1,8 +1,10 @@
+import { spawnSync } from 'node:child_process';
 import {
   chmodSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   statSync,
@@ -11,7 +13,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { type Database, openDatabase, type SchemaStep } from './database.js';
 
 const root = mkdtempSync(join(tmpdir(), 'database-'));
@@ -82,6 +84,36 @@ test('what a transaction did is undone when it fails, and its lock is free', asy
   expect(texts(one).sort()).toEqual(['b', 'third']);
   one.close();
   two.close();
+});
+
+/** As on a disk that may only be read; false where nobody can make one. */
+function protect(): boolean {
+  if (process.getuid?.() !== 0) {
+    chmodSync(folder, 0o500);
+    onTestFinished(() => chmodSync(folder, 0o700));
+    return process.platform !== 'win32';
+  }
+  const { status } = spawnSync('mount', ['--bind', folder, folder]);
+  if (status !== 0) return false;
+  onTestFinished(() => void spawnSync('umount', [folder]));
+  return spawnSync('mount', ['-o', 'remount,ro,bind', folder]).status === 0;
+}
+
+test('reads on a disk that may not be written to, also what is old, unfinished or not there', async (context) => {
+  const writeAhead = (database: Database) => void database.get('PRAGMA journal_mode = WAL');
+  const writer = await openDatabase(path, steps.slice(0, 1), writeAhead);
+  add(writer, 'first');
+  const before = readdirSync(folder);
+  if (!protect()) return context.skip();
+  const database = await openDatabase(path, steps, writeAhead);
+  expect([database.isReadOnly, texts(database)]).toEqual([true, ['first', 'third']]);
+  const refusal = expect.objectContaining({ code: 'database-unusable', detail: `${path} may not be written to.` });
+  expect(() => add(database, 'x')).toThrow(refusal);
+  expect(() => database.transaction(() => {})).toThrow(refusal);
+  expect(texts(await openDatabase(join(folder, 'missing.sqlite'), steps))).toEqual(['third']);
+  expect(readdirSync(folder)).toEqual(before);
+  expect(readdirSync(tmpdir()).filter((name) => name.startsWith('read-only-'))).toEqual([]);
+  writer.close();
 });
 
 test('refuses texts that the engine would change without a word', async () => {

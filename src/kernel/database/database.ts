@@ -1,12 +1,11 @@
-import { chmodSync, closeSync, lstatSync, openSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DatabaseSync, type DatabaseSyncInstance, type StatementSyncInstance } from '@photostructure/sqlite';
 import { Refusal } from '../../contracts/operation.js';
-import { failedWith } from '../errors.js';
-import { makeFolder } from '../make-folder.js';
 import { Recent } from '../recent.js';
 import { inEngine } from '../threads/start-thread.js';
 import { DatabaseFault, databaseFault } from './database-fault.js';
+import { claimFile, copyFile, refuseLinks } from './database-files.js';
 
 export type DatabaseValue = string | number | bigint | null | Uint8Array;
 
@@ -17,29 +16,31 @@ export interface SchemaStep {
 }
 
 const BUSY_MS = 3_000;
-/** What the engine writes beside a file. */
-export const COMPANIONS = ['-journal', '-wal', '-shm'];
 
 /**
  * Opens a file that belongs to this application, and creates it if need be, private to the user. For threads only: every
  * call waits for the file. Steps that the file lacks run in order, each in a transaction; a file of a newer version than
- * the last step is refused and stays as it is.
+ * the last step is refused and stays as it is. `renew` is done at each opening. Where the disk may only be read, all this
+ * happens in a copy.
  */
-export async function openDatabase(path: string, steps: readonly SchemaStep[] = []): Promise<Database> {
-  const folder = dirname(path);
-  refuseLink(folder);
-  await makeFolder(folder, dirname(folder)); // where a workspace is away, nothing is made in its place
-  for (const each of [folder, path, ...COMPANIONS.map((companion) => path + companion)]) refuseLink(each);
-  createPrivately(path);
-  const database = new Database(path);
+export async function openDatabase(
+  path: string,
+  steps: readonly SchemaStep[] = [],
+  renew: (database: Database) => void = () => {},
+): Promise<Database> {
+  refuseLinks(path);
+  const copy = (await claimFile(path)) ? undefined : copyFile(path);
+  const database = new Database(path, copy);
   try {
     const newest = steps.at(-1)?.version ?? 0;
     if (database.version > newest) {
       throw new DatabaseFault('database-newer', `${path} was written by a newer version of the application.`, [path]);
     }
-    chmodSync(path, 0o600);
-    database.script('PRAGMA synchronous = EXTRA'); // else a power cut takes back what was answered
+    // Else a power cut takes back what was answered. On macOS, the disk itself has to be told as well.
+    database.script('PRAGMA synchronous = EXTRA; PRAGMA fullfsync = ON');
     for (const step of steps) database.bringTo(step);
+    renew(database);
+    if (copy) database.lock();
     return database;
   } catch (error) {
     database.close();
@@ -52,10 +53,18 @@ export class Database {
   readonly #connection: DatabaseSyncInstance;
   readonly #statements = new Recent<string, StatementSyncInstance>(200);
 
-  constructor(readonly path: string) {
+  /** With a copy, that is read in place of the file. */
+  constructor(
+    readonly path: string,
+    private readonly copy?: string,
+  ) {
     this.#connection = this.#told(
-      () => new DatabaseSync(path, { timeout: BUSY_MS, enableForeignKeyConstraints: true }),
+      () => new DatabaseSync(copy ?? path, { timeout: BUSY_MS, enableForeignKeyConstraints: true }),
     );
+  }
+
+  get isReadOnly(): boolean {
+    return this.copy !== undefined;
   }
 
   get version(): number {
@@ -107,10 +116,27 @@ export class Database {
     });
   }
 
+  /** From here on a copy refuses changes, and lasts no longer than its connection. */
+  lock(): void {
+    this.get('PRAGMA journal_mode = MEMORY'); // needs no other files
+    this.script('PRAGMA query_only = ON');
+    this.#removeCopy();
+  }
+
   /** The engine keeps the file open, with its locks, until the statements are collected. */
   close(): void {
     this.#rollBack();
     inEngine(() => this.#connection.close());
+    this.#removeCopy();
+  }
+
+  #removeCopy(): void {
+    if (!this.copy) return;
+    try {
+      rmSync(dirname(this.copy), { recursive: true, force: true });
+    } catch {
+      // Windows removes no open file
+    }
   }
 
   #rollBack(): void {
@@ -140,18 +166,3 @@ export class Database {
 /** The engine would cut it at the one and replace the other, without a word. */
 const isUnstorable = (value: DatabaseValue): boolean =>
   typeof value === 'string' && (value.includes('\0') || /\p{Surrogate}/u.test(value));
-
-function refuseLink(path: string): void {
-  if (lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()) {
-    throw new DatabaseFault('database-link', `${path} must not be a symbolic link.`, [path]);
-  }
-}
-
-/** A file that is there is never opened here: closing it would release the locks that this process holds on it. */
-function createPrivately(path: string): void {
-  try {
-    closeSync(openSync(path, 'wx', 0o600));
-  } catch (error) {
-    if (!failedWith(error, 'EEXIST')) throw error;
-  }
-}

@@ -1,21 +1,31 @@
 import { lstatSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { COMPANIONS, type Database, openDatabase, type SchemaStep } from './database.js';
+import { type Database, openDatabase, type SchemaStep } from './database.js';
+import { COMPANIONS } from './database-files.js';
+
+interface Kept {
+  readonly database: Database;
+  readonly identity: string;
+}
 
 /**
  * Keeps one database open for all calls of a thread. Before each, it looks whether the file is still the one that it
- * opened, and of its own version: folders are moved, restored and replaced while the application runs.
+ * opened, and of its own version: folders are moved, restored and replaced while the application runs. A copy of a file that
+ * may only be read serves one call, since nothing tells when the file changes.
  */
-export function keepDatabase(steps: readonly SchemaStep[]): (path: string) => Promise<Database> {
+export function keepDatabase(
+  steps: readonly SchemaStep[],
+  renew?: (database: Database) => void,
+): (path: string) => Promise<Database> {
   const newest = steps.at(-1)?.version ?? 0;
-  let kept: { readonly database: Database; readonly identity: string } | undefined;
+  const isCurrent = ({ database, identity }: Kept, path: string) =>
+    database.path === path && !database.isReadOnly && identity === identityOf(path) && database.version === newest;
+  let kept: Kept | undefined;
   return async (path) => {
-    if (kept?.database.path === path && kept.identity === identityOf(path) && kept.database.version === newest) {
-      return kept.database;
-    }
+    if (kept && isCurrent(kept, path)) return kept.database;
     kept?.database.close();
     kept = undefined;
-    const database = await openDatabase(path, steps);
+    const database = await openDatabase(path, steps, renew);
     kept = { database, identity: identityOf(path) };
     return database;
   };

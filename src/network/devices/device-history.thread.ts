@@ -8,17 +8,14 @@ import { ensureQueryIndexes, query } from './question.js';
 import * as saved from './saved-devices.js';
 import { steps } from './schema.js';
 
-const kept = keepDatabase(steps);
-
 /** Readers go on while devices are being saved. */
-async function open(path: string) {
-  const database = await kept(path);
-  database.get('PRAGMA journal_mode = WAL');
-  return database;
-}
+const open = keepDatabase(steps, (database) => void database.get('PRAGMA journal_mode = WAL'));
 
 export const work = threadWork({
-  recover: async (path: string) => batches.recover(await open(path)),
+  async recover(path: string) {
+    const database = await open(path);
+    if (!database.isReadOnly) batches.recover(database);
+  },
   lookup: async (path: string, key: string) => batches.lookup(await open(path), key),
   start: async (path: string, key: string) => batches.start(await open(path), key),
   source: async (path: string, ...source: [id: string, rootUrl: string, torvekVersion: string]) =>
@@ -40,7 +37,7 @@ export const work = threadWork({
   },
   async query(path: string, input: SnapshotInput<'devices.snapshots.query'>) {
     const database = await open(path);
-    ensureQueryIndexes(database);
+    if (!database.isReadOnly) ensureQueryIndexes(database);
     return query(database, input);
   },
   async compare(path: string, input: SnapshotInput<'devices.snapshots.compare'>) {

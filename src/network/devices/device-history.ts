@@ -14,7 +14,7 @@ type Asked<Name extends keyof Work> = Parameters<Work[Name]> extends [string, ..
 type Answer<Name extends keyof Work> = Promise<Awaited<ReturnType<Work[Name]>>>;
 
 const program = programFile('device-history.thread.js', import.meta.url);
-const LIMITS = { timeoutMs: 20_000, memoryMb: 4_096 };
+const LIMITS = { timeoutMs: 60_000, memoryMb: 4_096 };
 /** A collection ends sooner. */
 const inOwnProcess = processOf<Work>(program, { timeoutMs: 10 * 60_000 });
 /** With the start of its process. */

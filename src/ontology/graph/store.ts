@@ -41,29 +41,24 @@ export class OntologyStore {
   readonly known: KnownEntities;
   readonly #relations: KnownRelations;
 
-  private constructor(readonly database: Database) {
+  /** Expects a database that is prepared. */
+  constructor(readonly database: Database) {
     this.known = new KnownEntities(database);
     this.#relations = new KnownRelations(database);
   }
 
-  static open(database: Database): OntologyStore {
-    const store = new OntologyStore(database);
-    store.initialize();
-    store.#markImportedData();
-    return store;
-  }
-
   static createInMemory(): OntologyStore {
-    const store = new OntologyStore(new Database(':memory:'));
-    store.initialize();
-    return store;
+    const database = new Database(':memory:');
+    OntologyStore.prepare(database);
+    return new OntologyStore(database);
   }
 
-  initialize(): void {
-    const { database } = this;
+  /** Gives it what every graph has. */
+  static prepare(database: Database): void {
     database.define('lower_case', (text: string | null) => text?.toLowerCase() ?? null);
     database.transaction(() => database.script(TABLES));
     seedVocabulary(database);
+    markImportedData(database);
   }
 
   close(): void {
@@ -124,16 +119,16 @@ export class OntologyStore {
       return receipt;
     });
   }
+}
 
-  /** Network data was written by programs that note no accounts. */
-  #markImportedData(): void {
-    const imported = this.database.get(
-      `SELECT 1 FROM ontology_aliases WHERE namespace = 'vopra' UNION ALL
-       SELECT 1 FROM ontology_observations WHERE provenance_json LIKE '%vopra-s%'
-         AND json_extract(provenance_json, '$.source') IN ('vopra-snapshot', 'vopra-syslog') LIMIT 1`,
-    );
-    if (imported) {
-      this.retainConnectionSources([{ connectionId: VOPRA_CONNECTION_ID, capabilities: ['vopra.manage'] }]);
-    }
-  }
+/** Network data was written by programs that note no accounts. */
+function markImportedData(database: Database): void {
+  const imported = database.get(
+    `SELECT 1 FROM ontology_aliases WHERE namespace = 'vopra' UNION ALL
+     SELECT 1 FROM ontology_observations WHERE provenance_json LIKE '%vopra-s%'
+       AND json_extract(provenance_json, '$.source') IN ('vopra-snapshot', 'vopra-syslog') LIMIT 1`,
+  );
+  if (!imported) return;
+  const vopra = { connectionId: VOPRA_CONNECTION_ID, capabilities: ['vopra.manage'] };
+  database.transaction(() => retainConnectionSources(database, [vopra]));
 }
