@@ -42,6 +42,7 @@ test.each([
     '2026-01-02T03:04:05.123456+01:00 core-1 sshd[812]: Connection closed',
     { timestampText: '2026-01-02T03:04:05.123456+01:00', hostname: 'core-1', app: 'sshd' },
   ],
+  ['2026-01-02T03:04:05+0100 core-1 sshd[812]: Connection closed', { hostname: 'core-1', app: 'sshd' }],
   [
     'Jan 2 2026 03:04:05.123 sw-1 4711: link is down',
     { hostname: 'sw-1', app: undefined, message: '4711: link is down' },
@@ -60,6 +61,18 @@ test('counts blank lines, and names a file by its bytes', () => {
     [`${sourceId}:line:2`, 'first'],
     [`${sourceId}:line:4`, 'second'],
   ]);
+});
+
+test('further lines of a message belong to what said its beginning', () => {
+  const trace = 'Jan 02 03:04:05 core-1 python3[8]: Traceback:';
+  const { events, candidates } = linesOf(trace, `${' '.repeat(36)}line 7`, `${' '.repeat(36)}line 9`, '  odd');
+  expect(events.map(({ app, message }) => [app, message])).toEqual([
+    ['python3', 'python3: Traceback:'],
+    ['python3', 'python3: line 7'],
+    ['python3', 'python3: line 9'],
+    [undefined, '  odd'],
+  ]);
+  expect(candidates.map(({ count }) => count)).toEqual([2, 1]);
 });
 
 test('reads records of the service, whichever way it tells severity and program', () => {
@@ -118,4 +131,5 @@ test('messages of one form are one candidate, the most urgent first', () => {
 test('a template leaves out what varies', () => {
   const message = "10.0.0.1 to fe80::1:2 (02:00:00:aa:00:01) at 2026-01-02T03:04:05Z: 'x y' of deadbeef01 on Port8.";
   expect(templateOf(message)).toBe('<ip> to <ip> (<mac>) at <time>: <text> of <hex> on Port<n>.');
+  expect(templateOf('MAC=02:00:00:aa:00:01:02:00:00:aa:00:02:08:00 SRC=10.0.0.1')).toBe('MAC=<mac> SRC=<ip>');
 });

@@ -48,8 +48,11 @@ function* parse(form: LogInput['form'], text: string): Generator<[line: number, 
     for (const [index, raw] of recordTexts(text).entries()) yield [index + 1, parseRecord(raw)];
     return;
   }
+  let parsed: ParsedLine | undefined;
   for (const [index, line] of text.split(/\r?\n/).entries()) {
-    if (line.trim() !== '') yield [index + 1, parseLine(line)];
+    if (line.trim() === '') continue;
+    parsed = parseLine(line, parsed);
+    yield [index + 1, parsed];
   }
 }
 

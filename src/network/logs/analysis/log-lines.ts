@@ -3,7 +3,7 @@ import { embeddedMessage, fromPriority } from './message-parts.js';
 
 /** As syslog has always written it, or as most systems write it to their files today. */
 const TIME =
-  /[A-Z][a-z]{2} {1,2}\d{1,2}(?: \d{4})? \d\d:\d\d:\d\d(?:\.\d{1,9})?|\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(?:[.,]\d{1,9})?(?:Z|[+-]\d\d:\d\d)/;
+  /[A-Z][a-z]{2} {1,2}\d{1,2}(?: \d{4})? \d\d:\d\d:\d\d(?:\.\d{1,9})?|\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(?:[.,]\d{1,9})?(?:Z|[+-]\d\d:?\d\d)/;
 const HEADER = new RegExp(`^(?:<(\\d{1,3})>)?(${TIME.source}) (\\S{1,255}) (.*)$`, 's');
 /** Of RFC 5424, up to the structured data. */
 const NEWER_HEADER = /^<(\d{1,3})>1 (\S{1,64}) (\S{1,255}) (\S{1,48}) \S{1,128} \S{1,32} (.*)$/s;
@@ -12,8 +12,15 @@ const TAG = /^(?!\d+[[:])([\w.-]+)(?:\[\d+\])?:(.*)$/s;
 /** One element after the other, or "-" for none. Within quotes, a backslash keeps what follows from ending them. */
 const STRUCTURED_DATA = /^(?:-|(?:\[(?:[^"\]]|"(?:[^"\\]|\\.)*")*\])+)(?: |$)/s;
 
-/** A line of a log file. What is written in no known way stays as it is. */
-export function parseLine(line: string): ParsedLine {
+/** journalctl writes the further lines of a message below its beginning, and no header is shorter than this. */
+const FURTHER_LINE = /^ {20,}(?=\S)/;
+
+/** A line of a log file, after the one `above` it. What is written in no known way stays as it is. */
+export function parseLine(line: string, above?: ParsedLine): ParsedLine {
+  if (above?.parseState === 'parsed' && FURTHER_LINE.test(line)) {
+    const message = line.trim();
+    return { ...above, raw: line, message: above.app === undefined ? message : `${above.app}: ${message}` };
+  }
   const parsed = parseOlder(line) ?? parseNewer(line);
   return parsed ? { raw: line, parseState: 'parsed', ...parsed } : { raw: line, parseState: 'invalid', message: line };
 }

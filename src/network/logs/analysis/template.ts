@@ -1,7 +1,7 @@
 /** What varies from one message to the next, in the order in which it is looked for. */
 const varying: readonly [string, RegExp][] = [
   ['<text>', /"[^"]*"|(?<!\w)'[^']*'(?!\w)/g],
-  ['<mac>', /(?<![\w:-])[\da-f]{2}(?:[:-][\da-f]{2}){5}(?![\w:-])/gi],
+  ['<mac>', /(?<![\w:-])[\da-f]{2}(?:[:-][\da-f]{2}){5,}(?![\w:-])/gi], // firewalls write several as one
   [
     '<time>',
     /\b\d{4}[-/]\d\d[-/]\d\d(?:[T ]\d\d:\d\d(?::\d\d(?:[.,]\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?(?!\w)|\b\d\d?:\d\d:\d\d(?:[.,]\d+)?(?![\w:])/g,
