@@ -13,7 +13,6 @@ import { type OntologyRoute, type RoutePlan, type Shortlisted, undecided } from 
 import { formatInjectedSubgraph } from './subgraph-block.js';
 
 const MAX_CANDIDATES = 50;
-const MAX_NAMESAKES = 10;
 const MAX_INPUT_BYTES = 24_000;
 const MAX_REQUEST_CHARS = 512;
 
@@ -38,7 +37,7 @@ export function planRoute(store: OntologyStore, task: string, terms: RouteTerms)
   if (match) {
     const { namespace, value } = match.alias;
     const routing = `Matched alias ${namespace}:${value}`;
-    const others = namesakes(match, entities).slice(0, MAX_NAMESAKES).map(shortlisted);
+    const others = namesakes(match, entities).map(shortlisted);
     return { source: 'alias-match', injectedContext: formatInjectedSubgraph(store, match.entityId, routing, others) };
   }
   if (!terms.hasChooser) return terms.allowModelCatalog ? withCatalog(task, entities) : undecided('unavailable');

@@ -59,6 +59,10 @@ test('where several things have the name, the prompt tells of each', () => {
     'device:b',
     'device:h',
   ]);
+  graph.ask('ontology.upsert', {
+    entities: Array.from({ length: 11 }, (_, n) => ({ id: `device:${n}`, kind: 'device', name: 'Printer 1' })),
+  });
+  expect(told(plan('Which VLAN is printer 1 in?'))).toMatchObject({ moreOfTheSameName: 2 });
 });
 
 test('at a busy place the prompt tells all that is directly at the thing, or how much is left out', () => {
@@ -72,6 +76,19 @@ test('at a busy place the prompt tells all that is directly at the thing, or how
   const { edges, coverage } = told(plan('What is device:sw-77 connected to?'));
   expect([edges.length, coverage]).toEqual([2, undefined]);
   expect(told(plan('What is at site:plant?')).coverage).toMatchObject({ compacted: true, totalEdges: 150 });
+});
+
+test('the prompt says when a thing may have more of a past than it tells', () => {
+  graph.add('device:sw-1');
+  const tell = (second: number) => ({
+    ...{ entityId: 'device:sw-1', eventType: 'interface.link_down', severity: 'warn' as const, summary: 'Down' },
+    ...{ observedAt: `2026-01-02T03:04:0${second}Z`, provenance: { source: 'test' } },
+  });
+  for (const second of [1, 2, 3, 4]) graph.ask('ontology.observe', tell(second));
+  expect(told(plan('How is device:sw-1?'))).not.toHaveProperty('observationLimit');
+  for (const second of [5, 6]) graph.ask('ontology.observe', tell(second));
+  const { observations, observationLimit } = told(plan('How is device:sw-1?'));
+  expect([observations.length, observationLimit]).toEqual([5, 'Of each thing, at most the latest 5 are here.']);
 });
 
 test('without a match, the model gets the candidates, unless data of accounts is in play', () => {

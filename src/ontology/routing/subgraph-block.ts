@@ -1,5 +1,9 @@
-import type { EntityRecordSchema } from '../../contracts/ontology/ontology-records.js';
+import type { EntityRecordSchema, TraversalSchema } from '../../contracts/ontology/ontology-records.js';
+import { groupBy } from '../../kernel/group.js';
 import type { OntologyStore } from '../graph/store.js';
+
+const LATEST = 5;
+const MOST_NAMESAKES = 10;
 
 /** What the prompt says of a thing and its surroundings. */
 export function formatInjectedSubgraph(
@@ -34,10 +38,15 @@ export function formatInjectedSubgraph(
         appliesTo: targetEntityId,
       }),
     ),
+    ...(mayLackOlder(found) && { observationLimit: `Of each thing, at most the latest ${LATEST} are here.` }),
     ...(found.coverage && { coverage: found.coverage }),
-    ...(sameName.length > 0 && { othersOfTheSameName: sameName }),
+    ...(sameName.length > 0 && { othersOfTheSameName: sameName.slice(0, MOST_NAMESAKES) }),
+    ...(sameName.length > MOST_NAMESAKES && { moreOfTheSameName: sameName.length - MOST_NAMESAKES }),
   });
 }
+
+const mayLackOlder = ({ observations }: TraversalSchema): boolean =>
+  [...groupBy(observations, ({ entityId }) => entityId).values()].some(({ length }) => length === LATEST);
 
 /** Where two steps lead to more than fits, such as by way of a busy site, one step that is told whole says more. */
 function surroundings(store: OntologyStore, startEntityId: string) {
@@ -48,7 +57,7 @@ function surroundings(store: OntologyStore, startEntityId: string) {
       maxDepth,
       includeExpiredRelations: false,
       includeObservations: true,
-      observationLimitPerEntity: 5,
+      observationLimitPerEntity: LATEST,
       includeKnowledge: true,
     });
   const wide = within(2);
