@@ -30,7 +30,8 @@ export interface Encoder {
 const event = (data: object) => `data: ${JSON.stringify(data)}\n\n`;
 const typed = (data: { type: string }) => `event: ${data.type}\n${event(data)}`;
 
-export const encoders: Record<WireFormat, (model: string) => Encoder> = {
+/** `usage` is what is known of it while the answer is written. */
+export const encoders: Record<WireFormat, (model: string, usage: Readonly<ScriptedUsage>) => Encoder> = {
   completions: (model) =>
     chatEncoder(model, (text, signature) => ({
       reasoning_content: text,
@@ -178,17 +179,22 @@ function responsesEncoder(model: string): Encoder {
   };
 }
 
-function messagesEncoder(model: string): Encoder {
+function messagesEncoder(model: string, known: Readonly<ScriptedUsage>): Encoder {
   let index = -1;
   let open: 'text' | 'thinking' | undefined;
   let begun = false;
   const begin = () => {
     if (begun) return '';
     begun = true;
-    const usage = { input_tokens: 1, output_tokens: 1 };
+    const usage = { ...read(known), output_tokens: 1 };
     const message = { id: `msg_${randomUUID()}`, type: 'message', role: 'assistant', model, content: [], usage };
     return typed({ type: 'message_start', message } as { type: string });
   };
+  const read = ({ input, cacheRead, cacheWrite }: ScriptedUsage) => ({
+    input_tokens: input,
+    cache_read_input_tokens: cacheRead,
+    cache_creation_input_tokens: cacheWrite,
+  });
   const block = (type: string, rest: object) => typed({ type, index, ...rest } as { type: string });
   const close = () => {
     if (!open) return '';
@@ -226,20 +232,24 @@ function messagesEncoder(model: string): Encoder {
       typed({
         type: 'message_delta',
         delta: { stop_reason: { stop: 'end_turn', toolUse: 'tool_use', length: 'max_tokens' }[reason] },
-        usage: {
-          input_tokens: usage.input,
-          output_tokens: usage.output,
-          cache_read_input_tokens: usage.cacheRead,
-          cache_creation_input_tokens: usage.cacheWrite,
-        },
+        usage: { ...read(usage), output_tokens: usage.output },
       } as { type: string }) +
       typed({ type: 'message_stop' }),
   };
 }
 
-function googleEncoder(): Encoder {
-  const parts = (parts: object[], rest: object = {}) =>
-    event({ candidates: [{ index: 0, content: { role: 'model', parts }, ...rest }] });
+function googleEncoder(_model: string, known: Readonly<ScriptedUsage>): Encoder {
+  const metadata = ({ input, output, cacheRead }: ScriptedUsage) => ({
+    promptTokenCount: input + cacheRead,
+    cachedContentTokenCount: cacheRead,
+    candidatesTokenCount: output,
+    totalTokenCount: input + cacheRead + output,
+  });
+  const parts = (parts: object[]) =>
+    event({
+      candidates: [{ index: 0, content: { role: 'model', parts } }],
+      usageMetadata: metadata({ ...known, output: 1 }),
+    });
   return {
     text: (text) => parts([{ text }]),
     thinking: (text, signature) => parts([{ text, thought: true, ...(signature && { thoughtSignature: signature }) }]),
@@ -248,12 +258,7 @@ function googleEncoder(): Encoder {
     finish: (reason, usage) =>
       event({
         candidates: [{ index: 0, finishReason: reason === 'length' ? 'MAX_TOKENS' : 'STOP' }],
-        usageMetadata: {
-          promptTokenCount: usage.input + usage.cacheRead,
-          cachedContentTokenCount: usage.cacheRead,
-          candidatesTokenCount: usage.output,
-          totalTokenCount: usage.input + usage.cacheRead + usage.output,
-        },
+        usageMetadata: metadata(usage),
       }),
   };
 }

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { setTimeout as delay } from 'node:timers/promises';
 import { encoders, type ScriptedUsage, type WireFormat } from './scripted-provider-formats.js';
 import { offeredTools, type SeenMessage, seenMessages } from './scripted-provider-requests.js';
+import { refusalOf } from './scripted-provider-rules.js';
 
 export type Step =
   | { text: string }
@@ -67,13 +68,18 @@ export interface ScriptedProvider {
   /** Queues one answer that calls this tool. */
   call(tool: string, args?: Record<string, unknown>): void;
   fail(status: number, more?: Omit<Failure, 'status'>): void;
+  /** Throws when a request came that no real provider would have taken. */
   close(): Promise<void>;
 }
 
-/** A model provider on this machine that says what the test wants. A request without an answer gets HTTP 400. */
+/**
+ * A model provider on this machine that says what the test wants. A request without an answer gets HTTP 400, and so does
+ * one that the real providers refuse.
+ */
 export async function startScriptedProvider(options: { port?: number } = {}): Promise<ScriptedProvider> {
   const queue: Answer[] = [];
   const requests: ScriptedRequest[] = [];
+  const refusals: string[] = [];
   let respond: Parameters<ScriptedProvider['otherwise']>[0] = () => ({
     status: 400,
     body: { error: { message: 'The script has no answer left.', type: 'invalid_request_error', code: 'script_ended' } },
@@ -97,6 +103,11 @@ export async function startScriptedProvider(options: { port?: number } = {}): Pr
       return;
     }
     requests.push(request);
+    const refusal = refusalOf(request);
+    if (refusal) {
+      refusals.push(`${request.format}: ${refusal.message}`);
+      return refuse({ status: 400, body: refusal.body }, outgoing);
+    }
     const answer = queue.shift() ?? (await respond(request));
     if (Array.isArray(answer)) await stream(answer, request, outgoing);
     else refuse(answer, outgoing);
@@ -118,11 +129,13 @@ export async function startScriptedProvider(options: { port?: number } = {}): Pr
     say: (text) => void queue.push([{ text }]),
     call: (tool, args = {}) => void queue.push([{ call: tool, arguments: args }]),
     fail: (status, more) => void queue.push({ status, ...more }),
-    close: () =>
-      new Promise((resolve) => {
-        server.close(() => resolve());
+    async close() {
+      await new Promise((resolve) => {
+        server.close(resolve);
         server.closeAllConnections();
-      }),
+      });
+      if (refusals.length > 0) throw new Error(`A provider would refuse this. ${refusals.splice(0).join('\n')}`);
+    },
   };
   return provider;
 }
@@ -164,8 +177,8 @@ function refuse({ status, headers, body }: Failure, outgoing: ServerResponse): v
 }
 
 async function stream(steps: Step[], request: ScriptedRequest, outgoing: ServerResponse): Promise<void> {
-  const encoder = encoders[request.format](String(request.body.model ?? 'scripted'));
   const usage: ScriptedUsage = { input: 10, output: 5, cacheRead: 0, cacheWrite: 0 };
+  const encoder = encoders[request.format](String(request.body.model ?? 'scripted'), usage);
   let reason: 'stop' | 'toolUse' | 'length' = 'stop';
   outgoing.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-cache' });
   outgoing.flushHeaders();

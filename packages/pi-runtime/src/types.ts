@@ -148,6 +148,8 @@ export interface StreamOptions {
 }
 
 export type StreamEvent =
+  /** What was told of the answer so far is void: it comes again, as thinking. */
+  | { type: 'restart' }
   | { type: 'thinking_start'; index: number }
   | { type: 'thinking_delta'; index: number; delta: string }
   /** `thinking` is the whole text of the part. */

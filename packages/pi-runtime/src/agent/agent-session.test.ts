@@ -203,6 +203,7 @@ describe('a failed request', () => {
   });
 
   it('is repeated for some minutes, or when the provider says, and tells when', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] }); // a busy computer would shift what is told
     const asks = (seconds: number) => fails('429', { retryable: true, retryAfterMs: seconds * 1000 });
     const waitsFor = async (...answers: ScriptedAnswer[]) => {
       const waits: number[] = [];

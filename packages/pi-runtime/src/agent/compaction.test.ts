@@ -55,6 +55,14 @@ it('asks for no longer answer than the window has room for, and summarises only 
   expect(requests[3]?.systemPrompt).toMatch(/^You keep the memory of a conversation/);
 });
 
+it('leaves room for all that a stopped answer has said, of which the provider has told only the beginning', async () => {
+  const large = { ...scriptedModel, contextWindow: 100_000, maxTokens: 64_000 };
+  const stopped = says('word '.repeat(48_000), { stopReason: 'aborted', ...counted(100) });
+  const { session, requests } = scriptedSession([stopped, says()], { model: large });
+  for (const text of ['one', 'two']) await session.prompt(text);
+  expect(Math.round((requests[1]?.maxTokens ?? 0) / 1000)).toBe(40);
+});
+
 it('works on for long without losing the request, and never parts a result from its call', async () => {
   let steps = 0;
   const worker: StreamFunction = (asked, { tools }) => {

@@ -37,11 +37,19 @@ export function answerLimit(history: ModelHistory, model: Model, instructions: (
   return room < longestAnswer(model) ? Math.max(room, LEAST_ANSWER_TOKENS) : undefined;
 }
 
-/** What the next request will hold: the provider's own count of the last one, and a guess for what came after it. */
+/**
+ * What the next request will hold: the provider's own count of the last one that was answered in full, and a guess for
+ * what came after it.
+ */
 function requestTokens({ summary = '', messages, kept }: ModelHistory, instructions: () => number): number {
   // Counts from before the summary were made with the messages that it replaced.
   const counted = messages.findLastIndex(
-    ({ message }, index) => index >= kept && message.role === 'assistant' && message.usage.totalTokens > 0,
+    ({ message }, index) =>
+      index >= kept &&
+      message.role === 'assistant' &&
+      message.usage.totalTokens > 0 &&
+      message.stopReason !== 'aborted' &&
+      message.stopReason !== 'error',
   );
   const last = messages[counted]?.message;
   const base = last?.role === 'assistant' ? last.usage.totalTokens : instructions() + textTokens(summary);

@@ -35,7 +35,7 @@ export class ModelCalls {
     const sentAt = Date.now();
     let begun = false;
     for await (const event of this.send(request, signal, this.tellSilence)) {
-      if (!begun) {
+      if (!begun || event.type === 'restart') {
         begun = true;
         const errorMessage = 'The program ended while this answer was being written.';
         const message = answerOf(model, { stopReason: 'aborted', errorMessage });

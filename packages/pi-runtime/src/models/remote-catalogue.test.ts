@@ -1,12 +1,13 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
+import { buildCatalogue } from './catalogue.js';
 import { fetchCatalogue } from './remote-catalogue.js';
 
 /** As Anthropic describes its models. */
-const described = (id: string) => ({ type: 'model', id, display_name: id, max_input_tokens: 1e6, max_tokens: 128_000 });
+const described = (id: string) => ({ type: 'model', id, display_name: id, max_input_tokens: 1e6, max_tokens: 200_000 });
 
-test('a model newer than this program answers at the length that its provider names, however long the list', async () => {
+test('a model newer than this program thinks, and answers at the length that its provider names, however long the list', async () => {
   const server = createServer(({ url = '' }, response) => {
     const { searchParams } = new URL(url, 'http://localhost');
     const data = Array.from({ length: 30 }, (_, index) => described(`claude-new-${index}`));
@@ -17,5 +18,6 @@ test('a model newer than this program answers at the length that its provider na
   const { port } = server.address() as AddressInfo;
   const models = await fetchCatalogue('anthropic-messages', `http://127.0.0.1:${port}`, 'key');
   expect(models).toHaveLength(30);
-  expect(models.at(-1)).toMatchObject({ id: 'claude-new-29', contextWindow: 1e6, maxTokens: 128_000 });
+  const known = buildCatalogue('anthropic', models).find(({ id }) => id === 'claude-new-29');
+  expect(known).toMatchObject({ reasoning: true, contextWindow: 1e6, maxTokens: 200_000 });
 });

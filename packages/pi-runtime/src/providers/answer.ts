@@ -9,6 +9,7 @@ import type {
 } from '../types.js';
 import { isUnknownEvent } from './error-report.js';
 import type { StreamPart } from './language-model.js';
+import { type Told, usageSoFar } from './usage.js';
 
 /** No model says so much, but some servers repeat themselves for ever. */
 const MAX_CHARACTERS = 4_000_000;
@@ -23,6 +24,8 @@ export class Answer {
   readonly content: AssistantMessage['content'] = [];
   /** Why it ended, and what it cost. */
   finish: Extract<StreamPart, { type: 'finish' }> | undefined;
+  /** What was told of its cost before that. */
+  soFar: Told | undefined;
   /** The first error that came inside the stream. */
   error: unknown;
   hasUnknownEvents = false;
@@ -58,6 +61,9 @@ export class Answer {
         return this.call(part);
       case 'finish':
         this.finish = part;
+        return [];
+      case 'raw':
+        this.soFar = usageSoFar(part.rawValue) ?? this.soFar;
         return [];
       case 'error':
         if (isUnknownEvent(part.error)) this.hasUnknownEvents = true;

@@ -23,7 +23,7 @@ export const anthropicWire: Wire = {
         providerOptions: {
           anthropic: {
             effort: thinking === 'minimal' ? 'low' : thinking,
-            thinking: { type: 'adaptive', display: 'summarized', ...(BOUND.test(model.id) && DROP_UNBOUND) },
+            thinking: { type: 'adaptive', display: 'summarized', ...(!UNBOUND.test(model.id) && DROP_CHANGED) },
           },
         },
       };
@@ -41,11 +41,11 @@ export const anthropicWire: Wire = {
 };
 
 /**
- * These models refuse thinking whose preceding text has changed since. System prompt and tools do change between the
+ * All later models refuse thinking whose preceding text has changed since. System prompt and tools do change between the
  * runs of a conversation, so the provider is asked to drop such thinking instead.
  */
-const BOUND = /claude-((fable|mythos)-5-[1-9]|(opus|sonnet|haiku)-5-[5-9])/;
-const DROP_UNBOUND = { blockBinding: { prefixMismatchBehavior: 'drop_block' } };
+const UNBOUND = /claude-([1-3]|[a-z]+-4|[a-z]+-5(-\d{8})?$)/;
+const DROP_CHANGED = { blockBinding: { prefixMismatchBehavior: 'drop_block' } };
 
 /** With a budget, a tool loop must go on as it began: thinking cannot start between a call and its result. */
 function continuesWithoutThinking({ prompt }: WireRequest): boolean {

@@ -1,7 +1,8 @@
 import type { ThinkingLevel } from '../types.js';
-import type { Prompt, ProviderOptions } from './language-model.js';
+import type { ProviderOptions } from './language-model.js';
 import { longestAnswer } from './longest-answer.js';
 import { openrouterWire } from './openrouter-wire.js';
+import { takingTurns } from './taking-turns.js';
 import type { Wire, WireRequest } from './wire.js';
 
 const effort = (thinking: ThinkingLevel) => (thinking === 'off' ? 'none' : thinking);
@@ -12,26 +13,6 @@ function telling(name: string, tell: (thinking: ThinkingLevel, request: WireRequ
     maxOutputTokens: request.maxTokens,
     providerOptions: { [name]: request.thinking ? tell(request.thinking, request) : {} },
   });
-}
-
-/** Many local models refuse a user who speaks twice, as after an answer that failed. */
-function takingTurns(prompt: Prompt): Prompt {
-  const turns: Prompt = [];
-  for (const message of prompt) {
-    const before = turns.at(-1);
-    if (message.role !== 'user' || before?.role !== 'user') {
-      turns.push(message);
-      continue;
-    }
-    const [first, ...others] = message.content;
-    const last = before.content.at(-1);
-    const between =
-      last?.type === 'text' && first?.type === 'text'
-        ? [{ ...last, text: `${last.text}\n\n${first.text}` }]
-        : [last, first].filter((part) => part !== undefined);
-    turns[turns.length - 1] = { ...before, content: [...before.content.slice(0, -1), ...between, ...others] };
-  }
-  return turns;
 }
 
 /** Any server that speaks the format: local models, gateways, a provider's own older endpoint. */

@@ -3,15 +3,16 @@ import { isRecord } from '../json.js';
 type Schema = Record<string, unknown>;
 
 /**
- * Google refuses every request in which a schema says "allOf" or "oneOf", or a list does not say of what. Its package
- * hands all that on, so the same is said here in words that Google knows.
+ * Google refuses every request in which a schema says "allOf" or "oneOf", or asks for a field that it does not describe.
+ * Its package hands all that on, so the same is said here in words that Google knows.
  */
 export function googleSchema(schema: unknown): unknown {
   if (!isRecord(schema)) return schema;
   const { allOf, oneOf, ...own } = schema;
   const said = listOf(allOf).filter(isRecord).reduce(joined, own);
   if (oneOf) said.anyOf ??= oneOf;
-  if (said.type === 'array') said.items ??= { type: 'string' };
+  const { properties = {}, required } = said;
+  if (required) said.required = listOf(required).filter((name) => Object.hasOwn(properties as Schema, String(name)));
   return Object.fromEntries(
     Object.entries(said).map(([word, value]) => {
       if (word === 'items') return [word, googleSchema(value)];

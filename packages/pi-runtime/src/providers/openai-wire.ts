@@ -7,7 +7,7 @@ import type { Wire, WireRequest } from './wire.js';
 export const openaiWire: Wire = {
   async open(settings, model) {
     const { createOpenAI } = await import('@ai-sdk/openai');
-    return createOpenAI({ ...settings, fetch: withoutRefusedSummary(settings.fetch) }).responses(model.id);
+    return createOpenAI(settings).responses(model.id);
   },
   imagesInToolResults: true,
   options: (request) => ({
@@ -33,25 +33,10 @@ export const codexWire: Wire = {
   },
 };
 
-let givesSummaries = true;
-
-/** Whoever has not proved who they are gets no summaries of the thinking, and no answer to a request that wants one. */
-function withoutRefusedSummary(fetch: typeof globalThis.fetch): typeof globalThis.fetch {
-  return async (input, init) => {
-    const response = await fetch(input, init);
-    if (response.status !== 400 || typeof init?.body !== 'string') return response;
-    const refusal = await response.text();
-    if (!/verified to generate reasoning summaries/.test(refusal)) return new Response(refusal, response);
-    givesSummaries = false;
-    const body = JSON.parse(init.body);
-    return fetch(input, { ...init, body: JSON.stringify({ ...body, reasoning: { effort: body.reasoning?.effort } }) });
-  };
-}
-
 function responsesOptions({ model, thinking }: WireRequest): ProviderOptions[string] {
   return {
     store: false,
-    ...(model.reasoning && { forceReasoning: true, ...(givesSummaries && { reasoningSummary: 'auto' }) }),
+    ...(model.reasoning && { forceReasoning: true, reasoningSummary: 'auto' }),
     ...(thinking && { reasoningEffort: thinking === 'off' ? 'none' : thinking }),
   };
 }

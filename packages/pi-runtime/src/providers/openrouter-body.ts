@@ -3,6 +3,7 @@ import type { Prompt } from './language-model.js';
 
 interface Message {
   role: string;
+  name?: string;
   content?: unknown;
   reasoning_details?: unknown;
   cache_control?: unknown;
@@ -24,9 +25,9 @@ export function openrouterBody(prompt: Prompt, fetch: typeof globalThis.fetch): 
  */
 const withMarksInside = (messages: Message[]): Message[] =>
   messages.map((message, at) => {
-    const { cache_control: mark, ...result } = message;
-    if (message.role !== 'tool' || !mark) return message;
-    if (messages[at + 1]?.role === 'tool') return result;
+    if (message.role !== 'tool') return message;
+    const { cache_control: mark, name: _unknown, ...result } = message;
+    if (!mark || messages[at + 1]?.role === 'tool') return result;
     return { ...result, content: [{ type: 'text', text: result.content, cache_control: mark }] };
   });
 

@@ -20,10 +20,7 @@ export const openrouterWire: Wire = {
     maxOutputTokens: maxTokens,
     providerOptions: {
       openrouter: {
-        usage: { include: true },
-        ...(thinking && {
-          reasoning: thinking === 'off' ? { enabled: false } : { effort: thinking === 'max' ? 'xhigh' : thinking },
-        }),
+        ...(thinking && { reasoning: { effort: thinking === 'off' ? 'none' : thinking } }),
       },
     },
   }),

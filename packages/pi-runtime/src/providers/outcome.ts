@@ -34,8 +34,8 @@ export function outcome(
   failure: Failure | 'aborted' | undefined,
   retention?: CacheRetention,
 ): StreamEvent {
-  const { content, finish, isEndless, brokenCalls } = answer;
-  const message = answerOf(model, { content, usage: readUsage(model, finish, retention) });
+  const { content, finish, soFar, isEndless, brokenCalls } = answer;
+  const message = answerOf(model, { content, usage: readUsage(model, finish ?? soFar, retention) });
   if (failure === 'aborted') return { type: 'done', message: { ...message, stopReason: 'aborted' }, retryable: false };
   if (failure) {
     const { message: errorMessage, ...advice } = failure;

@@ -227,14 +227,46 @@ describe.each(APIS)('%s', (api) => {
 
   test('onPayload replaces the body, or refuses before anything is sent', async () => {
     provider.say('Changed.');
-    const replace = (payload: unknown) => ({ ...(payload as object), marked: true });
+    const replace = (payload: unknown) => JSON.parse(JSON.stringify(payload).replace('Hello?', 'Good day?'));
     await ask(model(api), {}, { onPayload: replace });
-    expect(provider.requests[0]?.body).toMatchObject({ marked: true });
+    expect(provider.requests[0]?.prompt).toBe('Good day?');
     const onPayload = () => Promise.reject(new Error('This must not leave.'));
     const { done } = await ask(model(api), {}, { onPayload });
     expect(done).toMatchObject({ retryable: false, message: { errorMessage: 'This must not leave.' } });
     expect(provider.requests).toHaveLength(1);
   });
+});
+
+test('a conversation goes through every format and back, with calls, pictures, thinking and a question that failed', async () => {
+  const models = [
+    model('anthropic-messages', { id: 'claude-opus-5-5' }),
+    model('anthropic-messages', { id: 'claude-haiku-4-5' }),
+    model('openai-responses', { id: 'gpt-5.4' }),
+    model('openai-codex-responses', { id: 'gpt-5.4' }),
+    model('google-generative-ai', { id: 'gemini-3.1-pro-preview' }),
+    model('google-generative-ai', { id: 'gemini-2.5-flash' }),
+    model('mistral-conversations', { id: 'mistral-small-2603' }),
+    model('openai-completions', { id: 'gemma-4' }),
+    model('openai-completions', { provider: 'openrouter', id: 'anthropic/claude-opus-4.6' }),
+  ];
+  const messages: Message[] = [];
+  for (const asked of [...models, ...models.reverse()]) {
+    const thinking = { thinking: 'Hm.', signature: 'c2ln' };
+    const id = String(messages.length).padStart(9, '0');
+    provider.script([thinking, { call: 'read', signature: 'Y2Fs', id }], [thinking, { text: 'It says hi.' }]);
+    messages.push(user('Are you there?'), {
+      role: 'user',
+      content: [{ type: 'text', text: 'Read.' }, picture],
+      timestamp: 1,
+    });
+    const called = (await ask(asked, { messages }, { thinkingLevel: 'high' })).message;
+    const [toolCallId = ''] = called.content.flatMap((part) => (part.type === 'toolCall' ? [part.id] : []));
+    const content = [{ type: 'text' as const, text: 'hi' }, picture];
+    messages.push(called, { role: 'toolResult', toolCallId, toolName: 'read', content, isError: false, timestamp: 1 });
+    const { message } = await ask(asked, { messages }, { thinkingLevel: 'high' });
+    expect(message.content.at(-1), message.errorMessage).toMatchObject({ text: 'It says hi.' });
+    messages.push(message);
+  }
 });
 
 test.each(['openrouter', 'xai', 'deepseek', 'groq', 'cerebras', 'together', 'fireworks'])(
@@ -261,16 +293,22 @@ test.each(['openrouter', 'xai', 'deepseek', 'groq', 'cerebras', 'together', 'fir
   },
 );
 
-test.each(APIS)('%s is told of the fields of a tool that wants one or the other', async (api) => {
-  provider.script([{ text: 'Done.' }]);
-  const text = { type: 'string' };
-  const either = [{ required: ['id'] }, { properties: { name: text }, required: ['name'] }];
-  const parameters = { type: 'object', properties: { id: text }, anyOf: either };
-  await ask(model(api), { tools: [{ ...read, parameters }] });
-  const sent = JSON.stringify(provider.requests[0]?.body.tools);
-  expect(sent).toMatch(/"properties":\{"name":\{"type":"string"\},"id":\{"type":"string"\}\}/);
-  expect(sent).not.toMatch(/anyOf|required/);
-});
+test.each(APIS)(
+  '%s takes tools that say little, and is told of the fields of one that wants this or that',
+  async (api) => {
+    provider.script([{ text: 'Done.' }]);
+    const text = { type: 'string' };
+    const odd = { type: 'object', properties: { all: { type: 'array' }, $top: text }, required: ['all', 'gone'] };
+    const few = [{}, odd].map((parameters, at) => ({ name: `tool_${at}`, description: '', parameters }));
+    const either = [{ required: ['id'] }, { properties: { name: text }, required: ['name'] }];
+    const parameters = { type: 'object', properties: { id: text }, anyOf: either };
+    await ask(model(api), { tools: [{ ...read, parameters }, ...few] });
+    const [first] = provider.requests[0]?.body.tools ?? [];
+    const sent = JSON.stringify(first.functionDeclarations?.[0] ?? first);
+    expect(sent).toMatch(/"properties":\{"name":\{"type":"string"\},"id":\{"type":"string"\}\}/);
+    expect(sent).not.toMatch(/anyOf|required/);
+  },
+);
 
 test('Google is told of tools in no words that it refuses', async () => {
   provider.script([{ text: 'Done.' }]);
@@ -288,19 +326,86 @@ test('Google is told of tools in no words that it refuses', async () => {
   expect(all).toEqual({ type: 'array', items: { type: 'string' } });
 });
 
-test('who may not have summaries of the thinking gets answers without them', async () => {
-  const message = 'Your organization must be verified to generate reasoning summaries.';
-  const error = { message, type: 'invalid_request_error', param: 'reasoning.summary', code: 'unsupported_value' };
-  provider.script({ status: 400, body: { error } }, [{ text: 'Done.' }], [{ text: 'Again.' }]);
-  const asked = model('openai-responses', { id: 'gpt-5.2' });
-  expect((await ask(asked, {}, { thinkingLevel: 'low' })).message.content).toMatchObject([{ text: 'Done.' }]);
-  expect((await ask(asked, {}, { thinkingLevel: 'low' })).message.content).toMatchObject([{ text: 'Again.' }]);
-  expect(provider.requests.map(({ body }) => body.reasoning)).toEqual([
-    { effort: 'low', summary: 'auto' },
-    { effort: 'low' },
-    { effort: 'low' },
-  ]);
+const refuses = (message: string) => ({ status: 400, body: { error: { message, type: 'invalid_request_error' } } });
+
+test.each([
+  ['claude-nova-7', 'anthropic-messages', 'adaptive thinking is not supported on this model', 'thinking'],
+  ['claude-nova-8', 'anthropic-messages', 'output_config.effort: Extra inputs are not permitted', 'effort'],
+  ['claude-nova-9', 'anthropic-messages', 'system.0.cache_control: Extra inputs are not permitted', 'cache_control'],
+  ['gpt-8', 'openai-responses', 'Your organization must be verified to generate reasoning summaries.', 'summary'],
+  ['gpt-9', 'openai-responses', "Unsupported parameter: 'reasoning.effort' is not supported.", 'effort'],
+  ['gemini-9-pro', 'google-generative-ai', 'Thinking level is not supported for this model.', 'thinkingConfig'],
+  [
+    'mistral-small-2903',
+    'mistral-conversations',
+    'reasoning_effort: Extra inputs are not permitted',
+    'reasoning_effort',
+  ],
+  ['gemma-9', 'openai-completions', 'Unrecognized request argument supplied: reasoning_effort', 'reasoning_effort'],
+] as const)('%s of %s says "%s", and is never again asked with it', async (id, api, message, field) => {
+  const sent = (body: object) => JSON.stringify(body).includes(`"${field}":`);
+  provider.otherwise(({ body }) => (sent(body) ? refuses(message) : [{ text: 'Done.' }]));
+  for (const content of [[{ text: 'Done.' }], [{ text: 'Done.' }]]) {
+    expect((await ask(model(api, { id }), {}, { thinkingLevel: 'low' })).message.content).toMatchObject(content);
+  }
+  expect(provider.requests.map(({ body }) => sent(body))).toEqual([true, false, false]);
 });
+
+test.each([
+  ['anthropic-messages', 'max_tokens: 90000 > 64000, which is the maximum allowed number of output tokens', 64_000],
+  [
+    'openai-completions',
+    'max_tokens is too large: 90000. This model supports at most 64000 completion tokens.',
+    64_000,
+  ],
+  ['openai-completions', 'Unsupported parameter: max_tokens', undefined],
+] as const)('%s says "%s", and is asked for less from then on', async (api, message, instead) => {
+  provider.otherwise(({ body }) => (body.max_tokens > 64_000 ? refuses(message) : [{ text: 'Done.' }]));
+  const asked = model(api, { id: `claude-nova-${message.length}`, maxTokens: 90_000 });
+  for (const maxTokens of [90_000, 1000, 90_000]) await ask(asked, {}, { maxTokens });
+  expect(provider.requests.map(({ body }) => body.max_tokens)).toEqual([90_000, instead, 1000, instead]);
+});
+
+test.each([
+  'messages.1.content.0: Invalid `signature` in `thinking` block',
+  'tools.0.custom.input_schema: sequential_thinking is no valid schema',
+  'prompt is too long: 210000 tokens > 200000 maximum',
+  'Your credit balance is too low.',
+  'Your prompt was flagged. Try another one: https://platform.openai.com/docs/guides/reasoning',
+])('a refusal that no field would mend stands: %s', async (message) => {
+  provider.script(refuses(message), [{ text: 'Done.' }]);
+  const asked = model('anthropic-messages', { id: 'claude-opus-5-5' });
+  expect((await ask(asked, {}, { thinkingLevel: 'low' })).message.errorMessage).toContain(message.slice(0, 20));
+  expect(provider.requests).toHaveLength(1);
+});
+
+test.each([
+  ['whole', ['<think>Hm.</think>\n\nYes.'], 'Hm.', 'Yes.'],
+  ['in pieces', ['\n<th', 'ink>H', 'm.</', 'thi', 'nk>', '\n', '\nYes.'], 'Hm.', 'Yes.'],
+  ['without the first', ['Hm', '.\n</th', 'ink>\n', '\nYes', '.'], 'Hm.\n', 'Yes.'],
+  ['never closed', ['<think>Hm.<'], 'Hm.<', ''],
+  ['that it writes about', ['Close it with `</think>`', '.'], '', 'Close it with `</think>`.'],
+])('tags around the thinking of a local model, %s', async (_name, pieces, thinking, text) => {
+  provider.script(pieces.map((piece) => ({ text: piece })));
+  const { events, message } = await ask(model('openai-completions'));
+  const of = (wanted: string) =>
+    message.content.map((part) => (part.type === wanted && 'text' in part ? part.text : '')).join('');
+  expect(message.content.flatMap((part) => (part.type === 'thinking' ? [part.thinking] : [])).join('')).toBe(thinking);
+  expect(of('text')).toBe(text);
+  const told = events.slice(events.findLastIndex(({ type }) => type === 'restart') + 1);
+  expect(told.flatMap((event) => (event.type === 'text_delta' ? [event.delta] : [])).join('')).toBe(text);
+});
+
+test.each(['anthropic-messages', 'google-generative-ai'] as const)(
+  '%s tells what a stopped answer has cost',
+  async (api) => {
+    provider.script([{ usage: { input: 1000, cacheRead: 500 } }, { text: 'Wait' }, { silence: true }]);
+    const stop = new AbortController();
+    const heard = ({ type }: StreamEvent) => type === 'text_delta' && stop.abort();
+    const { message } = await ask(model(api), {}, { signal: stop.signal, heard });
+    expect(message).toMatchObject({ stopReason: 'aborted', usage: { input: 1000, cacheRead: 500, output: 1 } });
+  },
+);
 
 test('OpenRouter finds at most four marks, all of them inside of texts', async () => {
   provider.script([{ text: 'Done.' }]);
@@ -422,7 +527,7 @@ test.each([
   ],
   [
     'anthropic-messages',
-    'claude-mythos-5-2',
+    'claude-nova-12',
     'off',
     { thinking: { type: 'adaptive', ...bound }, output_config: { effort: 'low' } },
   ],

@@ -5,6 +5,8 @@ import type { CallOptions, StreamPart } from './language-model.js';
 import { incomplete, outcome } from './outcome.js';
 import { buildPrompt } from './prompt.js';
 import { providerFetch } from './provider-fetch.js';
+import { withoutRefusedFields } from './refused-fields.js';
+import { TaggedThinking } from './tagged-thinking.js';
 import { clampThinkingLevel } from './thinking.js';
 import { buildTools } from './tools.js';
 import { wireOf } from './wires.js';
@@ -22,7 +24,7 @@ export function streamWith(models: {
   getAuth(model: Model, signal?: AbortSignal): Promise<{ auth: Auth } | undefined>;
 }): StreamFunction {
   return async function* (model, context, options) {
-    const answer = new Answer();
+    let answer = new Answer();
     const retention = options.cacheRetention ?? environmentRetention(options);
     let auth: Auth = {};
     let failure: Failure | undefined;
@@ -30,8 +32,15 @@ export function streamWith(models: {
       options.signal?.throwIfAborted();
       auth = (await models.getAuth(model, options.signal))?.auth ?? {};
       const asked = { ...model, baseUrl: auth.baseUrl ?? model.baseUrl };
-      for await (const part of await request(asked, auth.apiKey, context, { ...options, cacheRetention: retention })) {
-        for (const event of answer.take(part)) yield event;
+      const parts = await request(asked, auth.apiKey, context, { ...options, cacheRetention: retention });
+      const tags = model.api === 'openai-completions' ? new TaggedThinking() : undefined;
+      for await (const streamed of parts) {
+        for (const part of tags?.take(streamed) ?? [streamed]) {
+          if (part.type === 'restart') {
+            answer = new Answer();
+            yield part;
+          } else yield* answer.take(part);
+        }
         if (answer.isEndless) break;
       }
       failure = answer.error === undefined ? incomplete(model, answer) : describeFailure(answer.error, auth.apiKey);
@@ -62,10 +71,11 @@ async function request(
     prompt,
     ...buildTools(model, context),
     abortSignal: signal,
+    includeRawChunks: true,
     ...wire.options?.({ model, prompt, thinking, retention, sessionId, maxTokens }),
   };
   const languageModel = await wire.open(
-    { apiKey, baseURL: model.baseUrl, fetch: providerFetch(model, options) },
+    { apiKey, baseURL: model.baseUrl, fetch: withoutRefusedFields(model, providerFetch(model, options)) },
     model,
     prompt,
   );

@@ -8,8 +8,8 @@ import { bareId } from './bare-id.js';
 const FAMILIES: readonly [RegExp, string][] = [
   [/^claude-(opus-4[-.][78]|(opus|sonnet)-5(?![-.]\d\b)|haiku-5)/, 'off low medium high xhigh max'],
   [/^claude-(opus|sonnet)-4[-.]6/, 'off low medium high max'],
-  [/^claude-([a-z]+-[5-9]|fable|mythos)/, 'low medium high xhigh max'], // whatever came later always thinks
-  [/^claude-/, 'off minimal low medium high xhigh max'],
+  [/^claude-([1-3]|(opus|sonnet|haiku)-4)/, 'off minimal low medium high xhigh max'],
+  [/^claude-/, 'low medium high xhigh max'], // whatever came later always thinks
   [/^gpt-oss/, 'low medium high'],
   [/^o\d/, 'low medium high'],
   [/^gpt-5-pro/, 'high'],
@@ -70,4 +70,4 @@ export const THINKING_TOKENS: Record<ThinkingLevel, number> = {
 
 /** Claude up to 4.5 takes a number of tokens to think, later ones an effort. */
 export const thinksByBudget = ({ id }: Pick<Model, 'id'>): boolean =>
-  /^claude-(\d|(opus|sonnet|haiku)-4([-.][0-5])?(-\d{6,}|-latest|$))/.test(bareId(id));
+  /^claude-([1-3]|(opus|sonnet|haiku)-4([-.][0-5])?(-\d{6,}|-latest|$))/.test(bareId(id));

@@ -14,7 +14,7 @@ export function buildTools({ api }: Model, { tools, messages }: Context): Pick<C
         type: 'function',
         name,
         description,
-        inputSchema: api === 'google-generative-ai' ? googleSchema(fields(parameters)) : fields(parameters),
+        inputSchema: api === 'google-generative-ai' ? googleSchema(fields(parameters, api)) : fields(parameters, api),
         ...strict,
       })),
     };
@@ -30,12 +30,23 @@ export function buildTools({ api }: Model, { tools, messages }: Context): Pick<C
 }
 
 /**
- * Most providers refuse every request with a tool whose arguments are alternatives as a whole, such as "an id or a
- * name". The model is told of all the fields then; the tool's own schema still refuses what does not fit.
+ * One tool that is described in other words than a provider takes would cost the agent every answer. Many take no
+ * alternatives for the arguments as a whole, such as "an id or a name": the model is told of all fields then, and the
+ * tool's own schema still refuses what does not fit. They also want to know what a list is of.
  */
-function fields(parameters: ToolSchema['parameters']): ToolSchema['parameters'] {
-  const { allOf = [], anyOf = [], oneOf = [], not: _not, ...own } = parameters;
+function fields(parameters: ToolSchema['parameters'], api: Model['api']): ToolSchema['parameters'] {
+  const { allOf = [], anyOf = [], oneOf = [], not: _not, ...own } = JSON.parse(JSON.stringify(parameters), withItems);
   const alternatives = [anyOf, oneOf].flat().filter(isRecord);
   const parts = [...[allOf].flat().filter(isRecord), ...alternatives.map(({ required: _required, ...part }) => part)];
-  return parts.length > 0 ? parts.reduce(joined, own) : parameters;
+  const { properties, ...all } = parts.reduce(joined, own);
+  const named = Object.entries(isRecord(properties) ? properties : {}).filter(
+    ([name]) => api !== 'anthropic-messages' || NAME.test(name),
+  );
+  return { ...all, type: 'object', properties: Object.fromEntries(named) };
 }
+
+const withItems = (_name: string, schema: unknown) =>
+  isRecord(schema) && schema.type === 'array' ? { items: { type: 'string' }, ...schema } : schema;
+
+/** What Anthropic takes as the name of a field. */
+const NAME = /^[\w.-]{1,64}$/;

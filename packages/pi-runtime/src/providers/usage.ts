@@ -1,13 +1,12 @@
 import type { CacheRetention, Model, Prices, Usage } from '../types.js';
 import type { StreamPart } from './language-model.js';
 
+/** What a provider tells of the tokens of an answer. */
+export type Told = Pick<Extract<StreamPart, { type: 'finish' }>, 'usage' | 'providerMetadata'>;
+
 /** Tokens and their price; without arguments an answer that cost nothing. */
-export function readUsage(
-  model?: Model,
-  finish?: Extract<StreamPart, { type: 'finish' }>,
-  retention?: CacheRetention,
-): Usage {
-  const { inputTokens, outputTokens } = finish?.usage ?? {};
+export function readUsage(model?: Model, told?: Told, retention?: CacheRetention): Usage {
+  const { inputTokens, outputTokens } = told?.usage ?? {};
   const cacheRead = inputTokens?.cacheRead ?? 0;
   const cacheWrite = inputTokens?.cacheWrite ?? 0;
   const input = Math.max(0, (inputTokens?.total ?? 0) - cacheRead - cacheWrite);
@@ -24,7 +23,7 @@ export function readUsage(
         ? 2 * price(cacheWrite, 'input')
         : price(cacheWrite, 'cacheWrite'),
   };
-  const total = billed(finish) ?? cost.input + cost.output + cost.cacheRead + cost.cacheWrite;
+  const total = billed(told) ?? cost.input + cost.output + cost.cacheRead + cost.cacheWrite;
   return {
     input,
     output,
@@ -36,8 +35,34 @@ export function readUsage(
 }
 
 /** One provider tells what it charged, which beats every price list. */
-function billed(finish: Extract<StreamPart, { type: 'finish' }> | undefined): number | undefined {
-  const usage = finish?.providerMetadata?.openrouter?.usage;
+function billed(told: Told | undefined): number | undefined {
+  const usage = told?.providerMetadata?.openrouter?.usage;
   const cost = typeof usage === 'object' && usage !== null && 'cost' in usage ? usage.cost : undefined;
   return typeof cost === 'number' ? cost : undefined;
 }
+
+type Counts<Name extends string> = Partial<Record<Name, number>>;
+interface RawEvent {
+  message?: {
+    usage?: Counts<'input_tokens' | 'cache_read_input_tokens' | 'cache_creation_input_tokens' | 'output_tokens'>;
+  };
+  usageMetadata?: Counts<'promptTokenCount' | 'cachedContentTokenCount' | 'candidatesTokenCount'>;
+}
+
+/** What two formats tell while the answer is still written. The packages keep it until the end, which may never come. */
+export function usageSoFar(event: unknown): Told | undefined {
+  const { message, usageMetadata: google } = (event ?? {}) as RawEvent;
+  const claude = message?.usage;
+  if (claude) {
+    const { input_tokens = 0, cache_read_input_tokens: read = 0, cache_creation_input_tokens: write = 0 } = claude;
+    return told(input_tokens + read + write, claude.output_tokens, read, write);
+  }
+  return google && told(google.promptTokenCount, google.candidatesTokenCount, google.cachedContentTokenCount);
+}
+
+const told = (input?: number, output?: number, cacheRead?: number, cacheWrite?: number): Told => ({
+  usage: {
+    inputTokens: { total: input, noCache: undefined, cacheRead, cacheWrite },
+    outputTokens: { total: output, text: undefined, reasoning: undefined },
+  },
+});

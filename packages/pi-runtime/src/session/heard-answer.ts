@@ -5,7 +5,8 @@ export class HeardAnswer {
   private readonly parts = new Map<number, TextPart | ThinkingPart>();
 
   add(event: StreamEvent): void {
-    if (event.type === 'text_delta') {
+    if (event.type === 'restart') this.parts.clear();
+    else if (event.type === 'text_delta') {
       const part = this.parts.get(event.index);
       if (part?.type === 'text') part.text += event.delta;
       else this.parts.set(event.index, { type: 'text', text: event.delta });

@@ -1,0 +1,100 @@
+import { isRecord } from '../json.js';
+import type { Model } from '../types.js';
+
+type Fetch = typeof globalThis.fetch;
+
+/** Marks for the cache stand in many places of a request. */
+const MARK = 'cache_control';
+
+/**
+ * What refusals are about, and the fields that an answer does not need in that case; the first matching row holds. One
+ * without fields is about what was said, which no other request would mend.
+ */
+const REFUSALS: readonly (readonly [RegExp, ...string[]])[] = [
+  [/cache_control/, MARK],
+  [/prompt_cache/, 'prompt_cache_options', 'prompt_cache_retention', 'prompt_cache_key'],
+  [/encrypted content is not supported/i, 'include'],
+  [/signature|encrypted|\bblocks?\b|passed back|schema|(messages|input|contents?|tools)[.[]\d|of type 'reasoning'/i],
+  [/context.?(length|window|limit)|too long|flagged|policy/i],
+  [/block_binding/, 'thinking.block_binding'],
+  [/summar|\bdisplay\b/i, 'reasoning.summary', 'thinking.display'],
+  [/effort/i, 'reasoning.effort', 'reasoning_effort', 'output_config.effort'],
+  [/thinking|reasoning|\bbudget \d/i, 'thinking', 'generationConfig.thinkingConfig', 'reasoning', 'reasoning_effort'],
+  [/temperature/i, 'temperature'],
+  [/stream_options/, 'stream_options'],
+  [
+    /max.?((completion|output).?)?tokens/i,
+    'max_tokens',
+    'max_completion_tokens',
+    'max_output_tokens',
+    'generationConfig.maxOutputTokens',
+  ],
+];
+
+interface Refusal {
+  readonly field: string;
+  readonly value: unknown;
+  /** What the service takes in its place. */
+  readonly instead?: number;
+}
+
+/** By model, as the list of models describes it: what was learnt ends with that description. */
+const learnt = new Map<string, readonly Refusal[]>();
+
+/**
+ * Which fields a model takes is told by its name, and next year's names are not known yet. When one is refused that the
+ * answer does not need, the request is repeated without it, and later requests leave it out.
+ */
+export function withoutRefusedFields(model: Model, fetch: Fetch): Fetch {
+  const key = JSON.stringify(model);
+  return async (input, init) => {
+    if (typeof init?.body !== 'string') return fetch(input, init);
+    const known = learnt.get(key) ?? [];
+    const refusals = [...known];
+    for (;;) {
+      const body = refusals.length > 0 ? leaveOut(refusals, init.body) : init.body;
+      const response = await fetch(input, { ...init, body });
+      if (response.status !== 400 && response.status !== 422) {
+        if (response.ok && refusals.length > known.length) learnt.set(key, refusals);
+        return response;
+      }
+      const answer = await response.text();
+      const refusal = refusalIn(answer, body, model);
+      if (!refusal) return new Response(answer, response);
+      refusals.push(refusal);
+    }
+  };
+}
+
+function refusalIn(answer: string, json: string, { api }: Model): Refusal | undefined {
+  const [, ...fields] = REFUSALS.find(([about]) => about.test(answer)) ?? [];
+  const body: unknown = JSON.parse(json);
+  const sent = (field: string) => (field === MARK ? json.includes(`"${MARK}":`) : valueAt(body, field.split('.')));
+  const refused = fields.map((field) => ({ field, value: sent(field) })).find(({ value }) => value);
+  if (!refused || !/tokens$/i.test(refused.field)) return refused;
+  // A refused limit is too high, and most refusals name the highest. Anthropic's format cannot do without one.
+  const named = (answer.match(/\b\d{4,}\b/g) ?? []).map(Number).filter((number) => number < Number(refused.value));
+  if (named.length > 0) return { ...refused, instead: Math.max(...named) };
+  return api === 'anthropic-messages' ? undefined : refused;
+}
+
+function leaveOut(refusals: readonly Refusal[], json: string): string {
+  const hasMarks = !refusals.some(({ field }) => field === MARK);
+  const body: unknown = JSON.parse(json, (name, value) => (name === MARK && !hasMarks ? undefined : value));
+  for (const { field, value, instead } of refusals) {
+    const path = field.split('.');
+    const name = path.pop() ?? '';
+    const holder = valueAt(body, path);
+    if (isRecord(holder) && isRefused(holder[name], value)) holder[name] = instead;
+  }
+  return JSON.stringify(body);
+}
+
+const valueAt = (body: unknown, path: readonly string[]): unknown =>
+  path.reduce((value, name) => (isRecord(value) ? value[name] : undefined), body);
+
+/** Another value may be taken, such as more thinking in place of none; a higher number is not. */
+const isRefused = (sent: unknown, refused: unknown): boolean =>
+  typeof sent === 'number' && typeof refused === 'number'
+    ? sent >= refused
+    : JSON.stringify(sent) === JSON.stringify(refused);
