@@ -12,5 +12,6 @@ const { Worker } = await import('./worker.js'); // only now: it brings the runti
 /** A message that finds the channel closed is lost, and the process about to end. */
 const post = (event: WorkerEvent) => void process.send?.(event, undefined, undefined, () => {});
 const worker = new Worker(process.env, post);
+process.on('uncaughtException', (error) => worker.noteLateError(error));
 process.on('message', (request) => worker.receive(request as WorkerRequest));
 post({ type: 'ready' });

@@ -378,6 +378,15 @@ test('runs of the application itself share a conversation as long as the cache s
   ]);
 });
 
+test('an extension that throws later costs the run nothing, and is named', async () => {
+  const later = 'export default () => { setTimeout(() => { throw new Error("No tea."); }); Promise.reject(7); }';
+  const agent = await newAgent({ 'plug-in/extensions/a.mjs': later });
+  provider.say('Done.');
+  const run = worker.run('Go on.', { ...agent, sharedPiPackages: [join(agent.cwd, '../../plug-in')] });
+  await worker.heard('trace', ({ event }) => /No tea\.[\s\S]*a\.mjs/.test(event.data));
+  expect(last(await run)?.type).toBe('completed');
+});
+
 test('without its host a worker ends at once, and the next one knows what was said', async () => {
   const agent = await newAgent();
   const orphan = fork();

@@ -72,6 +72,13 @@ export class Worker {
     }
   }
 
+  /** What an extension throws when nobody waits for it any more must not end the work of the agent. */
+  noteLateError(error: unknown): void {
+    const told = error instanceof Error ? error.stack : String(error);
+    if (this.#active) this.#active.trace('runtime', 'Pi extension error', { event: 'later', error: told });
+    else console.error('An extension failed between two executions:', told);
+  }
+
   /** Ends with one terminal event, whatever happens. */
   async #start(request: StartRequest): Promise<void> {
     const execution = new ActiveExecution(request.executionId, this.post, this.#credentials);

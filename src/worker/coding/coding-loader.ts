@@ -46,6 +46,8 @@ export async function createCodingLoader(
   const packages = await loadPlugins(await installed(coding, context));
   const own = agentSkills(context);
   const instructions = context.resources['AGENTS.md'];
+  const late = () =>
+    loader.getExtensions().errors.map(({ path, error }) => `The extension ${path} was left out. ${error}`);
   const loader = new DefaultResourceLoader({
     cwd,
     agentDir,
@@ -58,7 +60,7 @@ export async function createCodingLoader(
     contextFiles: (found) =>
       instructions === undefined ? found : [...found, { path: join(context.cwd, 'AGENTS.md'), content: instructions }],
     systemPrompt: (base, tools) =>
-      `${base}\n\n${codingPrompt(new Set(tools.map(({ name }) => name)), context, coding.notices)}`,
+      `${base}\n\n${codingPrompt(new Set(tools.map(({ name }) => name)), context, [...coding.notices, ...late()])}`,
     extensionFactories: [
       ...coding.extensions,
       ...packages.extensions,
@@ -69,7 +71,7 @@ export async function createCodingLoader(
   await loader.reload();
   const { skills, diagnostics } = loader.getSkills();
   observe?.('runtime', { skills: skills.map(({ name, filePath }) => ({ name, path: filePath })), diagnostics });
-  const { errors } = loader.getExtensions();
+  const errors = loader.getExtensions().errors.filter(({ isLate }) => !isLate);
   if (errors.length > 0) throw notLoaded(errors);
   return loader;
 }

@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Message } from '../types.js';
-import { ExtensionRunner } from './runner.js';
+import { type ExtensionApi, ExtensionRunner } from './runner.js';
 
 const user = (content: string): Message => ({ role: 'user', content, timestamp: 0 });
 
@@ -39,5 +39,21 @@ test('an extension that fails to load leaves nothing behind', async () => {
   });
   await expect(loading).rejects.toThrow('no key');
   expect(runner.tools).toEqual([]);
+  expect(await runner.emit('context', { messages: [] })).toEqual({ messages: [] });
+});
+
+test('an extension that never finishes loading is left out, whatever it still does', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const runner = new ExtensionRunner();
+  const add = async (api: ExtensionApi) => {
+    api.on('context', () => ({ messages: [user('late')] }));
+    await new Promise((resolve) => setTimeout(resolve, 60_000));
+    api.on('context', () => ({ messages: [user('later')] }));
+  };
+  const loading = runner.load('slow.ts', add);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(await loading).toBe('late');
+  await vi.advanceTimersByTimeAsync(60_000);
   expect(await runner.emit('context', { messages: [] })).toEqual({ messages: [] });
 });

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Message, Model, Tool } from '../types.js';
 import { defaultExtensionInterface, type ExtensionInterface } from './interface.js';
 
@@ -45,6 +46,11 @@ interface Registered<Event extends ExtensionEvent> {
   readonly handler: ExtensionHandler<Event>;
 }
 
+/** How long a session waits for an extension, and for one that was late before. MCP servers alone may take ten seconds. */
+const PATIENCE_MS = 15_000;
+const LATER_PATIENCE_MS = 2000;
+const hasBeenLate = new Set<string>();
+
 /** Holds the extensions of one session and runs their handlers in the order of registration. */
 export class ExtensionRunner implements ExtensionApi {
   private readonly handlers: { readonly [Event in ExtensionEvent]: Registered<Event>[] } = {
@@ -66,21 +72,41 @@ export class ExtensionRunner implements ExtensionApi {
     this.ui = { ...this.ui, ...ui };
   }
 
-  /** Runs an extension's factory. When it fails, nothing of the extension stays. */
-  async load(path: string, factory: ExtensionFactory): Promise<void> {
+  /** Runs an extension's factory. When it fails or is too late, nothing of the extension stays. */
+  async load(path: string, factory: ExtensionFactory): Promise<'loaded' | 'late'> {
     const undo: (() => void)[] = [];
+    let isGivenUp = false;
     const keep = (remove: () => void) => {
+      if (isGivenUp) remove();
       undo.push(remove);
       return remove;
     };
-    try {
-      await factory({
-        on: (event, handler) => keep(this.add(this.handlers[event], { path, handler })),
-        registerTool: (tool) => keep(this.registerTool(tool)),
-      });
-    } catch (error) {
+    const api: ExtensionApi = {
+      on: (event, handler) => keep(this.add(this.handlers[event], { path, handler })),
+      registerTool: (tool) => keep(this.registerTool(tool)),
+    };
+    const giveUp = () => {
+      isGivenUp = true;
       for (const remove of undo) remove();
+    };
+    const run = async () => {
+      await factory(api);
+      return 'loaded' as const;
+    };
+    const over = new AbortController();
+    const patience = hasBeenLate.has(path) ? LATER_PATIENCE_MS : PATIENCE_MS;
+    try {
+      const outcome = await Promise.race([run(), sleep(patience, 'late' as const, { signal: over.signal })]);
+      if (outcome === 'late') {
+        hasBeenLate.add(path);
+        giveUp();
+      } else hasBeenLate.delete(path);
+      return outcome;
+    } catch (error) {
+      giveUp();
       throw error;
+    } finally {
+      over.abort();
     }
   }
 

@@ -22,7 +22,14 @@ export interface ResourceLoaderOptions {
 
 export interface LoadedExtensions {
   readonly runner: ExtensionRunner;
-  readonly errors: readonly { readonly path: string; readonly error: string }[];
+  readonly errors: readonly ExtensionError[];
+}
+
+interface ExtensionError {
+  readonly path: string;
+  readonly error: string;
+  /** It may still come to its end, for a later session. */
+  readonly isLate?: true;
 }
 
 /** What a session is made of beside its model and its tools. */
@@ -89,11 +96,12 @@ export class DefaultResourceLoader implements ResourceLoader {
 /** One that fails leaves nothing behind and does not keep the others from loading. */
 async function loadExtensions(factories: readonly ExtensionFactory[]): Promise<LoadedExtensions> {
   const runner = new ExtensionRunner();
-  const errors: { path: string; error: string }[] = [];
+  const errors: ExtensionError[] = [];
   for (const [index, factory] of factories.entries()) {
     const path = factory.name || `extension ${index + 1}`;
     try {
-      await runner.load(path, factory);
+      const outcome = await runner.load(path, factory);
+      if (outcome === 'late') errors.push({ path, error: 'It did not finish loading.', isLate: true });
     } catch (error) {
       errors.push({ path, error: error instanceof Error ? error.message : String(error) });
     }
