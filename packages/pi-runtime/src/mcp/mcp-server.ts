@@ -1,4 +1,5 @@
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { z } from 'zod';
 import { cutText } from '../agent/cut-text.js';
 import type { Tool, ToolResult } from '../types.js';
 import { PI_VERSION } from '../version.js';
@@ -13,6 +14,20 @@ const CALL_MS = 300_000;
 const MAX_TOOLS = 1000;
 const MAX_DESCRIPTION = 4000;
 
+/** All that is used of a list. The protocol's own schema refuses the whole of it for one tool that describes itself oddly. */
+const ToolList = z.object({
+  tools: z.array(
+    z.object({
+      name: z.string(),
+      title: z.string().optional(),
+      description: z.string().optional(),
+      inputSchema: z.record(z.string(), z.unknown()).default({}),
+      execution: z.object({ taskSupport: z.string().optional() }).optional(),
+    }),
+  ),
+  nextCursor: z.string().optional(),
+});
+
 /** A server that runs from its first use on, and again when it is used after its end. */
 export class McpServer {
   private connection: Promise<Client> | undefined;
@@ -25,12 +40,11 @@ export class McpServer {
 
   async tools(): Promise<Tool[]> {
     return this.use(async (client) => {
-      const { ListToolsResultSchema } = await import('@modelcontextprotocol/sdk/types.js');
       const tools: Tool[] = [];
       let cursor: string | undefined;
       do {
         const request = { method: 'tools/list', params: { cursor } } as const;
-        const page = await client.request(request, ListToolsResultSchema, { timeout: LIST_MS });
+        const page = await client.request(request, ToolList, { timeout: LIST_MS });
         for (const { name, title, description = name, inputSchema, execution } of page.tools) {
           if (execution?.taskSupport === 'required') continue; // it has no answer for a plain call
           tools.push({

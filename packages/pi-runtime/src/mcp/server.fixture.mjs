@@ -10,7 +10,7 @@ const tools = ['echo', 'count', 'pid', 'env', 'hang', 'flood', 'die', 'fail'].ma
   name,
   description: `Can ${name}.${'.'.repeat(mood === 'wordy' ? 10_000 : 0)}`,
   inputSchema: { type: 'object', properties: { text } },
-  outputSchema: { type: 'object', properties: { text: { type: 'string', pattern: '(?i)tea' } } }, // never kept
+  outputSchema: name === 'echo' ? { type: 'string' } : { type: 'object', properties: { text: { pattern: '(?i)' } } }, // never kept
 }));
 const answer = (value) => ({ content: [{ type: 'text', text: String(value) }] });
 
