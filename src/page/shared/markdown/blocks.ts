@@ -1,11 +1,8 @@
 const listItem = /^(?:[-*+]|\d{1,9}[.)])(?:\s|$)/;
-const fence = /^ {0,3}(`{3,}|~{3,})/;
+const fence = /^ {0,3}(?:(?:[-*+]|\d{1,9}[.)]) {1,3})?(`{3,}|~{3,})/;
 const definition = /^ {0,3}\[[^\]\n]+\]:/m;
 
-/**
- * Cuts Markdown between its blocks. While a text grows, every part but the last stays as it is and need not be parsed
- * again. A part may hold several blocks, but no block is ever cut.
- */
+/** Cuts Markdown between its blocks. A part may hold several, but no block is ever cut. */
 export function splitBlocks(text: string): string[] {
   if (definition.test(text)) return [text]; // a link or a note that is defined below is used above
   const parts: string[] = [];

@@ -2,10 +2,15 @@ import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import Markdown from 'react-markdown';
 import remarkGfm from 'remark-gfm';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { splitBlocks } from './blocks.js';
 import { dropJoiners, easeEmphasis } from './emphasis.js';
-import { finishBlock } from './unfinished.js';
+import { FormattedText } from './formatted-text.js';
+import { GrowingText } from './growing-text.js';
+import { GrownText } from './grown-text.js';
+
+vi.mock('./code-block.js', () => ({ CodeBlock: 'pre' }));
+vi.mock('./external-link.js', () => ({ ExternalLink: 'a' }));
 
 const render = (text: string) =>
   renderToStaticMarkup(
@@ -48,18 +53,17 @@ Text
 `;
 
 test('what has been shown of an answer stays as it is while the rest arrives', () => {
+  const source = new GrowingText();
   let shown = '';
-  const rendered = new Map<string, string>();
   for (let length = 1; length <= answer.length; length++) {
-    if (/[a-z]{3}$/.test(answer.slice(0, length))) continue; // the middle of a word changes nothing
-    const parts = splitBlocks(answer.slice(0, length));
-    const last = finishBlock(parts.pop() ?? '');
-    for (const part of parts) if (!rendered.has(part)) rendered.set(part, wordsOf(render(part)));
-    const words = parts.map((part) => rendered.get(part)).join('') + wordsOf(render(last));
+    const text = answer.slice(0, length);
+    if (/[a-z]{3}$/.test(text)) continue; // the middle of a word changes nothing
+    const words = wordsOf(renderToStaticMarkup(createElement(GrownText, { source, text, isGrowing: true })));
     expect(words.startsWith(shown), `${shown}\n became\n${words}`).toBe(true);
     shown = words;
   }
-  expect(shown).toBe(wordsOf(render(answer)));
+  const atOnce = createElement(FormattedText, { text: answer, isGrowing: false });
+  expect(shown).toBe(wordsOf(renderToStaticMarkup(atOnce)));
 });
 
 test('an answer looks the same in parts as in one piece', () => {
@@ -68,6 +72,13 @@ test('an answer looks the same in parts as in one piece', () => {
   expect(parts.join('')).toBe(answer);
   const squeeze = (html: string) => html.replace(/>\s+</g, '><').trim();
   expect(squeeze(parts.map(render).join(''))).toBe(squeeze(render(answer)));
+});
+
+test('code is not cut, although a list before it begins with some', () => {
+  expect(splitBlocks('- ```\n  a\n  ```\n\n```\nb\n\nc\n```\n')).toEqual([
+    '- ```\n  a\n  ```\n\n',
+    '```\nb\n\nc\n```\n',
+  ]);
 });
 
 test('a link that is defined elsewhere in the text is found', () => {
