@@ -1,6 +1,7 @@
 import type { Message } from '@ulmira/pi-runtime';
-import { buildSessionProjection, type SessionEntry } from '@ulmira/pi-runtime/session';
+import { buildSessionProjection, pictureFile, type SessionEntry } from '@ulmira/pi-runtime/session';
 import type { ConversationMessageSchema } from '../contracts/agents/conversation-message.js';
+import type { TranscriptPieceSchema } from '../contracts/agents/sessions.js';
 import {
   CONVERSATION_ATTRIBUTION,
   classifyAssistant,
@@ -18,11 +19,13 @@ export interface VisibleMessage {
   readonly sourceId: string;
   readonly kind?: ConversationMessageSchema['kind'];
   readonly executionId?: string;
-  /** The names of what the user added to it. */
-  readonly attachments?: readonly string[];
+  /** What the user added to it. Pictures lie beside the conversation under their SHA-256. */
+  readonly attachments?: readonly Attachment[];
   /** Whether this is the line about a tool call. */
   readonly activity: boolean;
 }
+
+type Attachment = NonNullable<TranscriptPieceSchema['attachments']>[number];
 
 /** What a file says beside its messages. It can come from another version or another program. */
 type Note = Readonly<Record<string, unknown>>;
@@ -60,7 +63,7 @@ export function visibleMessages(
         if (message.stopReason === 'error') failed.add(answer);
       } else if (note) {
         const typed = binding && textIn(note.visiblePrompt);
-        const attachments = textsIn(binding && note.attachments);
+        const attachments = attachmentsOf(message, textsIn(binding && note.attachments));
         const said = { ...shown, role, content: typed ?? content, ...(!binding && { kind: 'unknown' as const }) };
         visible.push({ ...said, ...(attachments.length > 0 && { attachments }) });
       } else {
@@ -92,6 +95,16 @@ function noteOf(entry: SessionEntry | undefined, type: string): Note | undefined
 const textIn = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
 const textsIn = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((text) => typeof text === 'string') : [];
+
+/** The names begin with those of the pictures. Older notes have none. */
+function attachmentsOf({ content }: Message, names: readonly string[]): Attachment[] {
+  const parts = typeof content === 'string' ? [] : content;
+  const pictures = parts.flatMap((part) => (part.type === 'image' ? (pictureFile(part) ?? []) : []));
+  return Array.from({ length: Math.max(names.length, pictures.length) }, (_, index) => ({
+    name: names[index] ?? '',
+    ...(pictures[index] && { sha256: pictures[index] }),
+  }));
+}
 
 /** Nothing when the note was written for another message than the one that follows it. */
 function bindingOf(note: Note, role: Message['role'], hash: string | undefined) {

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import type { Step } from '../kit/scripted-provider.js';
 import { openChat, showChat } from './open-chat.js';
@@ -51,13 +52,18 @@ test('an answer goes on behind a closed window, and survives the end of the appl
 test('a message that was about to be sent is there again with its files', async () => {
   const { chat, provider, desktop } = await openChat();
   const plan = { name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Room 5') };
+  const picture = Buffer.concat([await readFile('resources/tray.png'), Buffer.alloc(50_000)]); // more than one reply holds
+  const rack = { name: 'rack.png', mimeType: 'image/png', buffer: picture };
   await chat.page.getByLabel('Choose files').setInputFiles(plan);
-  await chat.input.fill('Read this');
   await chat.page.getByRole('list', { name: 'Uploaded files' }).getByText('plan.txt').waitFor();
+  await chat.page.getByLabel('Choose images').setInputFiles(rack);
+  await chat.input.fill('Read this');
+  await chat.page.getByRole('list', { name: 'Attached images' }).getByText('rack.png').waitFor();
   await chat.page.close();
   await desktop.application.ask('desktop.show');
   const later = await showChat(desktop);
   await later.page.getByRole('list', { name: 'Uploaded files' }).getByText('plan.txt').waitFor();
+  await later.page.getByRole('list', { name: 'Attached images' }).getByText('rack.png').waitFor();
   provider.say('I have it.');
   await later.input.press('Enter');
   await later.log.getByText('I have it.').waitFor();
@@ -69,7 +75,11 @@ test('a message that was about to be sent is there again with its files', async 
   );
   await later.page.close();
   await desktop.application.ask('desktop.show');
-  await (await showChat(desktop)).log.getByText('plan.txt').waitFor();
+  const { log } = await showChat(desktop);
+  await log.getByText('plan.txt').waitFor();
+  const width = () =>
+    log.getByRole('img', { name: 'rack.png' }).evaluate((image: HTMLImageElement) => image.naturalWidth);
+  await expect.poll(width, patience).toBe(48);
 });
 
 test('what the assistant hands over behind a closed window goes on when it opens again', async () => {

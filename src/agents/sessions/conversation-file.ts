@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import type { AssistantMessage, Message } from '@ulmira/pi-runtime';
-import { parseSessionEntries, type SessionEntry } from '@ulmira/pi-runtime/session';
+import type { AssistantMessage, Message, UserMessage } from '@ulmira/pi-runtime';
+import { parseSessionEntries, pictureFile, type SessionEntry } from '@ulmira/pi-runtime/session';
 import { contentHash, messageText } from '../../formats/conversation-message.js';
 import { fileLines, filePieces } from '../../kernel/regular-file.js';
 import { explainRefusedSession } from './session-files.js';
@@ -69,8 +69,16 @@ export async function readConversation(
 /** What people see of a message. */
 function shownPart(message: Message): Message {
   if (message.role === 'toolResult') return { ...message, content: [] };
-  if (message.role === 'user') return { ...message, content: messageText(message) };
+  if (message.role === 'user') return { ...message, content: saidPart(message) };
   return { ...message, content: message.content.map(spoken) };
+}
+
+/** Pictures lie beside the conversation. Only old files hold some themselves. */
+function saidPart(message: UserMessage): UserMessage['content'] {
+  const text = messageText(message);
+  if (typeof message.content === 'string') return text;
+  const pictures = message.content.filter((part) => part.type === 'image' && pictureFile(part) !== undefined);
+  return pictures.length > 0 ? [{ type: 'text', text }, ...pictures] : text;
 }
 
 function spoken(part: AssistantMessage['content'][number]): AssistantMessage['content'][number] {

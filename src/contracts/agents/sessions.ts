@@ -15,8 +15,8 @@ export const TranscriptPieceSchema = z.strictObject({
   role: z.enum(['user', 'assistant']),
   text: z.string(),
   kind: z.enum(['pending', 'process', 'reply', 'partial', 'unknown']).optional(),
-  /** The names of the files and pictures that the user added. */
-  attachments: z.array(z.string()).optional(),
+  /** The files and pictures that the user added. A picture can be read by its SHA-256. */
+  attachments: z.array(z.strictObject({ name: z.string(), sha256: z.string().optional() })).optional(),
   /** The line about a finished tool call. */
   activity: z.boolean(),
   thinking: z.string().optional(),
@@ -29,7 +29,16 @@ export const TranscriptPieceSchema = z.strictObject({
 });
 export type TranscriptPieceSchema = z.output<typeof TranscriptPieceSchema>;
 
-export const SessionReadSchema = z.strictObject({ agentId, offset, expectedRevision: text(0, 64).optional() });
+export const SessionReadSchema = z.strictObject({
+  agentId,
+  offset,
+  expectedRevision: text(0, 64).optional(),
+  /** A piece of this picture is wanted, not one of the transcript: `offset` counts its bytes. */
+  picture: z
+    .string()
+    .regex(/^[0-9a-f]{64}$/)
+    .optional(),
+});
 export type SessionReadSchema = z.output<typeof SessionReadSchema>;
 
 export const SessionPageSchema = z.strictObject({
@@ -40,6 +49,8 @@ export const SessionPageSchema = z.strictObject({
   /** Data of the user's accounts can be in it, whoever may use them now. */
   hasSeenAccounts: z.literal(true).optional(),
   messages: z.array(TranscriptPieceSchema),
+  /** In Base64. */
+  picture: z.string().optional(),
   nextOffset,
   /** Some of the conversation cannot be shown. */
   incomplete: z.boolean(),

@@ -1,4 +1,4 @@
 export { type EntryContent, parseSessionEntries, type SessionEntry, type SessionHeader } from './entries.js';
 export { SessionManager } from './manager.js';
 export { buildSessionProjection, type ProjectedEntry } from './projection.js';
-export { SideFiles, sideFolder } from './side-files.js';
+export { pictureFile, SideFiles, sideFolder } from './side-files.js';

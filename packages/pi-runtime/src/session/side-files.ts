@@ -14,6 +14,9 @@ type Part = TextPart | ImagePart;
 /** Where pictures, long texts and the message that is being said lie. Belongs to the conversation and goes with it. */
 export const sideFolder = (folder: string, sessionId: string): string => join(folder, `${sessionId}.files`);
 
+/** The file there that holds a picture of a message; none while the message has it itself. */
+export const pictureFile = ({ data }: ImagePart): string | undefined => REFERENCE.exec(data)?.[1];
+
 /** Keeps beside a conversation what would make its file too large for its readers: each piece under its SHA-256. */
 export class SideFiles {
   /** The long texts of the last messages that were loaded: the next request begins with the same. */
@@ -46,7 +49,7 @@ export class SideFiles {
   }
 
   private async keepImage(image: ImagePart): Promise<ImagePart> {
-    if (REFERENCE.test(image.data)) return image;
+    if (pictureFile(image)) return image;
     return { ...image, data: `sha256:${await this.save(Buffer.from(image.data, 'base64'))}` };
   }
 
@@ -68,7 +71,7 @@ export class SideFiles {
   }
 
   private async loadPart(part: Part, texts: Map<string, string>): Promise<Part> {
-    const hash = part.type === 'image' ? REFERENCE.exec(part.data)?.[1] : part.whole?.sha256;
+    const hash = part.type === 'image' ? pictureFile(part) : part.whole?.sha256;
     if (!hash) return part;
     const path = join(this.folder, hash);
     try {

@@ -7,7 +7,7 @@ import type { UiPreview } from '../../../contracts/outputs/ui-preview.js';
 export type ChatMessage = Readonly<
   Pick<TranscriptPieceSchema, 'id' | 'role' | 'text'> &
     Partial<TranscriptPieceSchema> & {
-      /** What the user attached. The saved conversation has the names alone, as `attachments`. */
+      /** What the user has just attached. Of a saved conversation, `attachments` tells. */
       images?: readonly ChatImageSchema[];
       files?: readonly ChatFileSchema[];
       /** Of the whole execution. Only its latest message has them, the one with `resultOwner`. */

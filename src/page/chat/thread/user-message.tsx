@@ -1,36 +1,42 @@
-import { FileText, ImageOff } from 'lucide-react';
-import { memo, useState } from 'react';
-import { type ChatImageSchema, imageDataUrl } from '../../../contracts/executions/attachments.js';
+import { FileText } from 'lucide-react';
+import { memo } from 'react';
+import { imageDataUrl } from '../../../contracts/executions/attachments.js';
 import { shownPath } from '../../../contracts/file-name.js';
 import { withoutContext } from '../../shared/creation-messages.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
 import type { ChatMessage } from '../store/chat-message.js';
+import { Picture, SavedPicture } from './picture.js';
 import { TextActions } from './text-actions.js';
 
 /** Its actions take no room: they stand in the space before the next message. */
 export const UserMessage = memo(({ message }: { message: ChatMessage }) => {
   useUiLocale();
   const { images = [], files = [], attachments = [] } = message;
-  const names = images.length + files.length ? files.map(({ name }) => name) : attachments;
+  const saved = images.length + files.length ? [] : attachments;
+  const others = [...files, ...saved.filter(({ sha256 }) => !sha256)];
+  const pictures = saved.filter(({ sha256 }) => sha256);
   const text = withoutContext(message.text);
   return (
     <article data-message tabIndex={-1} className="relative grid justify-items-end gap-2">
-      {names.length > 0 && (
+      {others.length > 0 && (
         // biome-ignore lint/a11y/useSemanticElements: it is no part of a form
         <div role="group" aria-label={t('Uploaded files')} className="flex flex-wrap justify-end gap-1">
-          {names.map((name, index) => (
+          {others.map(({ name }, index) => (
             <Badge key={index} icon={FileText}>
               <span className="max-w-60 truncate">{shownPath(name)}</span>
             </Badge>
           ))}
         </div>
       )}
-      {images.length > 0 && (
+      {images.length + pictures.length > 0 && (
         <div className="flex flex-wrap justify-end gap-2">
           {images.map((image, index) => (
-            <Picture key={index} image={image} />
+            <Picture key={index} source={imageDataUrl(image)} name={image.name} />
+          ))}
+          {pictures.map(({ name, sha256 = '' }, index) => (
+            <SavedPicture key={index} name={name} sha256={sha256} />
           ))}
         </div>
       )}
@@ -44,16 +50,3 @@ export const UserMessage = memo(({ message }: { message: ChatMessage }) => {
     </article>
   );
 });
-
-function Picture({ image }: { image: ChatImageSchema }) {
-  const [isBroken, setBroken] = useState(false);
-  if (isBroken) return <Badge icon={ImageOff}>{image.name}</Badge>;
-  return (
-    <img
-      src={imageDataUrl(image)}
-      alt={image.name}
-      onError={() => setBroken(true)}
-      className="max-h-40 max-w-60 rounded-lg border border-line object-contain"
-    />
-  );
-}

@@ -59,6 +59,8 @@ export interface ChatTransport {
     target: ChatTarget,
     messageId: string,
   ): Promise<Pick<ConversationHistory, 'messages' | 'hasEarlier'> | undefined>;
+  /** A picture that the user added to a message of the shown conversation. */
+  readPicture(target: ChatTarget, sha256: string, signal: AbortSignal): Promise<Blob>;
   selectConversation(target: ChatTarget, sessionId: string): Promise<void>;
   newSession(target: ChatTarget): Promise<void>;
   /** Takes over a conversation that was chosen elsewhere; true when another one was known before. */

@@ -1,3 +1,4 @@
+import type { SessionPageSchema } from '../../../contracts/agents/sessions.js';
 import { MAX_PROMPT_CHARS } from '../../../contracts/limits.js';
 import { ask, type Bridge } from '../../shared/bridge.js';
 import { phrase, t } from '../../shared/language/translate.js';
@@ -76,6 +77,17 @@ export function createDesktopTransport(api: Bridge, readiness: ChatTransport['re
       if (sessions.get(id)?.conversation !== session.conversation) return undefined;
       sessions.set(id, { ...session, conversation: known });
       return earlier;
+    },
+
+    async readPicture({ id: agentId }, picture, signal) {
+      const pieces: Uint8Array<ArrayBuffer>[] = [];
+      for (let offset: number | null = 0; offset !== null; ) {
+        signal.throwIfAborted();
+        const page: SessionPageSchema = await ask(api, 'sessions.read', { agentId, picture, offset });
+        pieces.push(Uint8Array.from(atob(page.picture ?? ''), (character) => character.charCodeAt(0)));
+        offset = page.nextOffset;
+      }
+      return new Blob(pieces);
     },
 
     async selectConversation({ id }, sessionId) {

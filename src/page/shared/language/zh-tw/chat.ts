@@ -35,6 +35,7 @@ export const chat = {
   'Thinking content truncated': '思考內容已截斷',
   'Partial response': '部分回覆',
   'Content incomplete': '內容不完整',
+  Image: '圖片',
   'Copy message': '複製訊息',
   'Message copied': '已複製訊息',
   'Copy failed': '複製失敗',
