@@ -17,7 +17,7 @@ test('a conversation is begun, spoken in and left for a new one', async () => {
     const message = expect.stringContaining('Wait for the current task to finish.');
     expect(await ask(operation, { agentId })).toMatchObject({ error: { code: 'AGENT_CONFLICT', message } });
   }
-  expect(await data('sessions.read', { agentId })).toMatchObject({ sessionId, messages: [] });
+  expect(await data('sessions.read', { agentId })).toMatchObject({ sessionId, messages: [{ text: 'Hello' }] });
   expect(await data('sessions.list', { agentId })).toMatchObject({ items: [{ title: 'Hello', status: 'running' }] });
   worker.say({ type: 'completed' });
   await vi.waitFor(async () => expect(await data('execution.status')).toMatchObject({ status: 'succeeded' }));

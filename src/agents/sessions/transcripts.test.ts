@@ -1,10 +1,12 @@
-import { randomUUID } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
 import { appendFile, copyFile, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Message, Tool } from '@ulmira/pi-runtime';
 import { beforeEach, expect, test } from 'vitest';
 import { calls, type ScriptedAnswer, says } from '../../../packages/pi-runtime/src/agent/scripted-session.fixture.js';
 import { TalkingAgent, type TurnOptions } from '../../../tests/kit/talking-agent.js';
+import type { SessionPageSchema } from '../../contracts/agents/sessions.js';
+import { JSON_PAYLOAD_BUDGET } from '../../contracts/limits.js';
 import { agentContext } from '../../executions/scripted-worker.fixture.js';
 import { withExecutionContext } from '../../formats/execution-context.js';
 import { agentMemoryContext } from '../../formats/memory-context.js';
@@ -149,6 +151,30 @@ test('what the user has said is shown where they said it, also when the conversa
   const texts = ['first words', 'second', '2', 'and quickly', 'wait', 'third', '3'];
   expect((await shown()).map(([text]) => text)).toEqual(texts);
   expect((await agent.read()).messages[0]).toMatchObject({ role: 'user', executionId: first });
+});
+
+test('a message is there before the worker has written it down', async () => {
+  agent.live.add(await agent.turn(chat, 'Look', [], { status: 'running', unheard: true }));
+  expect(await shown()).toEqual([['Look', 'pending', 'running', false]]);
+});
+
+test('pictures are read in pieces, and only those of the selected conversation', async () => {
+  const [picture, other] = ['a'.repeat(64), 'b'.repeat(64)];
+  const bytes = randomBytes(50_000);
+  await agent.turn(chat, 'Look', ['Yes.']);
+  await writeFile(agent.path('sessions', `${chat}.files`, picture), bytes);
+  const elsewhere = agent.conversation(randomUUID());
+  await writeFile(agent.path('sessions', `${elsewhere.getSessionId()}.files`, other), bytes);
+  const read = (picture: string, offset = 0) => agent.sessions.read({ agentId: agent.id, offset, picture });
+  const pieces: Buffer[] = [];
+  for (let offset: number | null = 0; offset !== null; ) {
+    const reply: SessionPageSchema = await read(picture, offset);
+    expect(JSON.stringify(reply).length).toBeLessThan(JSON_PAYLOAD_BUDGET);
+    pieces.push(Buffer.from(reply.picture ?? '', 'base64'));
+    offset = reply.nextOffset;
+  }
+  expect(Buffer.concat(pieces).equals(bytes)).toBe(true);
+  await expect(read(other)).rejects.toThrow('has been deleted');
 });
 
 test('what was once shown stays, whatever is written between two looks and during them', async () => {

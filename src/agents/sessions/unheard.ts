@@ -2,7 +2,7 @@ import type { UnheardWords } from '../../formats/unheard-words.js';
 import type { Turn } from './turns.js';
 import type { SaidMessage } from './visible-conversation.js';
 
-/** The messages with what the user has said to executions that ended before the conversation had it, where it was said. */
+/** The messages with what the user has said to executions and the conversation does not have, where it was said. */
 export function withUnheard(
   messages: readonly SaidMessage[],
   turns: readonly Turn[],
@@ -11,10 +11,11 @@ export function withUnheard(
   const all = [...messages];
   for (const { executionId, words } of unheard) {
     const position = turns.findIndex((turn) => turn.executionId === executionId);
-    if (turns[position]?.status === 'running') continue; // the conversation gets it any moment
+    const isRunning = turns[position]?.status === 'running';
     const isOwn = (message: SaidMessage) =>
       message.role === 'user' && (message.executionId ?? executionId) === executionId;
-    const missing = words.filter((text) => !messages.some((message) => isOwn(message) && message.text === text));
+    const said = isRunning ? words.slice(0, 1) : words; // whatever was added waits to be read
+    const missing = said.filter((text) => !messages.some((message) => isOwn(message) && message.text === text));
     const later = new Set<string | undefined>(turns.slice(position + 1).map((turn) => turn.executionId));
     const next = all.findIndex((message) => later.has(message.executionId));
     const added = missing.map((text, index) => ({
@@ -22,7 +23,7 @@ export function withUnheard(
       text,
       sourceId: `${executionId}-unheard-${index}`,
       executionId,
-      kind: 'partial' as const, // no agent has read it, and none will
+      kind: isRunning ? ('pending' as const) : ('partial' as const), // no agent has read it, and none will
       activity: false,
     }));
     all.splice(next < 0 ? all.length : next, 0, ...added);

@@ -210,6 +210,19 @@ describe('a turn', () => {
     expect(host.count('execution.cancel')).toBe(1);
   });
 
+  test('goes on in a window that opens before the agent has heard of it', async () => {
+    const { host, chats, chat, texts, settle } = openChats();
+    const { id: executionId } = host.run(navigator, 's1');
+    const own = { role: 'user', text: 'Look', executionId } as const;
+    host.save(id, 's1', [{ ...own, id: 'unheard', kind: 'pending', executionStatus: 'running' }]);
+    await Promise.all([chats.restoreConversation(navigator), settle()]);
+    expect(chat().status).toBe('running');
+    host.say({ type: 'conversation', phase: 'start', message: { ...own, id: 'm1' } });
+    host.say({ type: 'text', delta: 'I do.' });
+    await settle();
+    expect(texts()).toEqual(['Look', 'I do.']);
+  });
+
   test('a run of 600 tool calls keeps its question and its answer', async () => {
     const { host, chats, chat, texts, settle } = openChats();
     void chats.send(navigator, 'Check everything');

@@ -92,7 +92,7 @@ export class ChatStore implements WorkspaceChats {
   /** Puts back what was being written when the last window closed. */
   returnDraft({ agentId, sessionId, draft, sent }: KeptDraft): void {
     if (sent) this.#chats.doubtful.set(agentId, sent);
-    if (sessionId === undefined) putBack(this.#chats, agentId, draft.draft, draft);
+    if (sessionId === undefined) putBack(this.#chats, agentId, draft);
     else this.#leftDrafts.leave(agentId, sessionId, draft);
     if (sent) this.#conversations.forgetHeard(agentId); // files come back later than words
   }

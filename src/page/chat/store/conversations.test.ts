@@ -159,6 +159,22 @@ describe('another conversation', () => {
     expect(chat().draft).toBe('Half a sentence');
   });
 
+  test('keeps a message that was sent just before another one was chosen', async () => {
+    const { host, chats, chat, settle } = openChats();
+    host.save(id, 's1', [question('One')]);
+    await Promise.all([chats.restoreConversation(navigator), settle()]);
+    const gate = holdRead(host);
+    void chats.send(navigator, 'For the first one');
+    const choice = chats.selectConversation(navigator, 's2');
+    await settle();
+    gate.release();
+    await Promise.all([choice, settle()]);
+    expect(chat()).toMatchObject({ sessionId: 's2', draft: '' });
+    expect(chats.keptDrafts()).toMatchObject([{ sessionId: 's1', draft: { draft: 'For the first one' } }]);
+    await Promise.all([chats.selectConversation(navigator, 's1'), settle()]);
+    expect([chat().draft, host.count('execution.start')]).toEqual(['For the first one', 0]);
+  });
+
   test('announced during a turn, waits for its end, and the last announcement counts', async () => {
     const { host, chats, chat, settle } = openChats();
     void chats.send(navigator, 'Hello');

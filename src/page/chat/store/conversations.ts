@@ -3,7 +3,7 @@ import { ChatFailure, failureText } from '../transport/chat-failure.js';
 import type { ChatTransport, ConversationHistory } from '../transport/chat-transport.js';
 import { type ChatState, initialState } from './chat-state.js';
 import type { Chats } from './chats.js';
-import { attachmentsOf, draftOf } from './drafts.js';
+import { attachmentsOf, type Draft, draftOf, putBack } from './drafts.js';
 import type { LeftDrafts } from './left-drafts.js';
 import { mergeMessages } from './merge-messages.js';
 
@@ -166,6 +166,13 @@ export class Conversations {
       historyStatus: 'loaded',
       historyIncomplete: history.incomplete,
     });
+  }
+
+  /** Nothing that was typed is lost: what could not be sent comes back into the draft of its conversation. */
+  async giveBack(id: string, sessionId: string | null | undefined, draft: Draft): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve)); // a composer may empty itself only after it has called
+    const isThere = !sessionId || this.chats.get(id).sessionId === sessionId;
+    if (isThere || !this.drafts.add(id, sessionId, draft)) putBack(this.chats, id, draft);
   }
 
   /** What the last window was sending when it closed is no draft, if the conversation has it. */

@@ -1,4 +1,4 @@
-import type { ChatState } from './chat-state.js';
+import { type ChatState, initialState } from './chat-state.js';
 import type { Chats } from './chats.js';
 
 export type Attachments = Pick<ChatState, 'draftImages' | 'draftFiles'>;
@@ -23,23 +23,24 @@ export const attachmentsOf = ({ draftImages, draftFiles }: Attachments): Attachm
 export const hasAttachments = ({ draftImages, draftFiles }: Attachments): boolean =>
   draftImages.length + draftFiles.length > 0;
 
+/** A text with what was attached to it. */
+export const draftWith = (draft: string, attached: Attachments = initialState): Draft => ({
+  ...attachmentsOf(attached),
+  draft,
+});
+
 export const draftOf = ({ draft, connectionIds, ...rest }: Draft): Draft => ({
   ...attachmentsOf(rest),
   draft,
   connectionIds,
 });
 
-/** Nothing that was typed is lost: what could not be sent comes back, before what has been typed since. */
-export async function giveBack(chats: Chats, agentId: string, text: string, taken?: Attachments): Promise<void> {
-  await new Promise((resolve) => setTimeout(resolve)); // a composer may empty itself only after it has called
-  putBack(chats, agentId, text, taken);
-}
-
-export function putBack(chats: Chats, agentId: string, text: string, taken?: Attachments): void {
-  const chat = chats.get(agentId);
-  const { draft, ...attachments } = withBefore(chat, { draft: text, draftImages: [], draftFiles: [], ...taken });
-  const isOther = chat.draft.trim() !== text.trim();
-  chats.set(agentId, { ...attachments, ...(isOther && { draft, draftVersion: chat.draftVersion + 1 }) });
+/** Into the draft, before what has been typed since. */
+export function putBack(chats: Chats, agentId: string, earlier: Draft): void {
+  const { draftVersion, ...later } = chats.get(agentId);
+  const { draft, ...attachments } = draftOf(withBefore(later, earlier));
+  const isOther = later.draft.trim() !== earlier.draft.trim();
+  chats.set(agentId, { ...attachments, ...(isOther && { draft, draftVersion: draftVersion + 1 }) });
 }
 
 /** Two drafts as one. Of the attachments, the later ones count. */

@@ -1,4 +1,4 @@
-import type { Draft, KeptDraft } from './drafts.js';
+import { type Draft, type KeptDraft, withBefore } from './drafts.js';
 
 /** What was being written in conversations that the user has left. */
 export class LeftDrafts {
@@ -6,6 +6,13 @@ export class LeftDrafts {
 
   leave(agentId: string, sessionId: string, draft: Draft): void {
     this.#drafts.set(`${agentId}:${sessionId}`, { agentId, sessionId, draft });
+  }
+
+  /** Puts this before what was left there. False when the user has not gone on to another conversation. */
+  add(agentId: string, sessionId: string, earlier: Draft): boolean {
+    const left = this.take(agentId, sessionId);
+    if (left) this.leave(agentId, sessionId, withBefore(left, earlier));
+    return left !== undefined;
   }
 
   /** For the conversation to which the user comes back. */

@@ -7,7 +7,7 @@ import type { ChatTransport } from '../transport/chat-transport.js';
 import { type ChatState, initialState } from './chat-state.js';
 import type { Chats, Work } from './chats.js';
 import type { Conversations } from './conversations.js';
-import { attachmentsOf, giveBack } from './drafts.js';
+import { attachmentsOf, draftWith } from './drafts.js';
 import { endedMessages, foldEvent } from './fold-event.js';
 import { type Handoffs, resultChange } from './handoffs.js';
 import type { PromptUses } from './prompt-uses.js';
@@ -39,7 +39,8 @@ export class Turns {
     const isComposed = isMessage && !preserveDraft;
     const promptId = this.prompts.selected.get(id);
     // The composer is empty by now, and the window can close while the conversation is still being read.
-    let handIn = isMessage ? this.chats.hold(id, { draft: text, ...attachmentsOf(initialState) }) : () => {};
+    let handIn = isMessage ? this.chats.hold(id, draftWith(text)) : () => {};
+    const { sessionId } = this.chats.get(id);
     const { ready } = this.transport.readiness(target);
     const canBegin = ready && (!isMessage || (await this.conversations.restore(target, true)));
 
@@ -48,7 +49,7 @@ export class Turns {
     const isEmpty = !text.trim() && !taken?.draftImages.length && !taken?.draftFiles.length;
     if (!canBegin || isEmpty || this.chats.workOf(id)) {
       if (handoffFrom !== undefined) throw new ChatFailure(texts.handoffRefused);
-      if (isComposed) await giveBack(this.chats, id, text);
+      if (isComposed) await this.conversations.giveBack(id, sessionId, draftWith(text));
       handIn();
       return;
     }
@@ -61,11 +62,7 @@ export class Turns {
     if (isMessage) {
       const endHold = handIn;
       const after = messages.findLast(({ role }) => role === 'user')?.id;
-      handIn = this.chats.hold(
-        id,
-        { draft: text, ...attachmentsOf({ ...initialState, ...taken }) },
-        { text: request.text, after },
-      );
+      handIn = this.chats.hold(id, draftWith(text, taken), { text: request.text, after });
       endHold();
     }
     const now = Date.now();
@@ -101,7 +98,7 @@ export class Turns {
       messages: unheard < 0 ? shown : shown.slice(0, unheard),
       ...(status === 'stopped' && { status: 'idle', finishedAt: null }),
     });
-    await giveBack(this.chats, id, text, taken);
+    await this.conversations.giveBack(id, sessionId, draftWith(text, taken));
     handIn();
   }
 
@@ -129,7 +126,8 @@ export class Turns {
     const work = this.#begin(id);
     this.chats.set(id, { ...begun, startedAt: null, lastActivityAt: null, activity: [] });
     const events = this.transport.follow(target, executionId, work.stop.signal);
-    await this.#run(target, work, events, { request, isNamed: true, reply: own ?? emptyReply() });
+    const isNamed = request.kind !== 'pending'; // else the agent has yet to hear it
+    await this.#run(target, work, events, { request, isNamed, reply: own ?? emptyReply() });
   }
 
   /** Asks the agent to stop. It counts as busy until the host says that it has. */
