@@ -1,45 +1,74 @@
-import { type Attachments, attachmentsOf, hasAttachments, type KeptDraft } from './store/drafts.js';
+import type { Attachments, KeptDraft } from './store/drafts.js';
 
-type Place = Pick<KeptDraft, 'agentId' | 'sessionId'>;
+type Draft = Pick<KeptDraft, 'agentId' | 'sessionId'>;
+type Kind = keyof Attachments;
+type Item = Attachments[Kind][number];
+
+interface Stored {
+  /** Begins with its place, and ends with a number that rises. */
+  readonly key: string;
+  readonly item: Item;
+}
 
 const STORE = 'attachments';
 
-/** The images and files of drafts. They are too large for the storage that has the words. */
+/**
+ * The images and files of drafts, which are too large for the storage that has the words. Each is stored by itself: the
+ * window can close at any moment.
+ */
 export class KeptAttachments {
   #database: Promise<IDBDatabase> | undefined;
-  /** What is stored, by its key there. */
-  readonly #stored = new Map<string, Attachments>();
+  #stored: readonly Stored[] = [];
+  #number = Date.now();
 
   constructor(private readonly workspace: string) {}
 
   /** Undefined when they are gone. */
-  async read(place: Place): Promise<Attachments | undefined> {
-    const key = this.#keyOf(place);
-    const found = await this.#ask<Attachments | undefined>('readonly', (store) => store.get(key));
-    if (found) this.#stored.set(key, found);
-    return found;
+  async read(draft: Draft): Promise<Attachments | undefined> {
+    const [draftImages, draftFiles] = await Promise.all([
+      this.#read<'draftImages'>(this.#placeOf(draft, 'draftImages')),
+      this.#read<'draftFiles'>(this.#placeOf(draft, 'draftFiles')),
+    ]);
+    return draftImages.length + draftFiles.length > 0 ? { draftImages, draftFiles } : undefined;
   }
 
   /** From now on it has those of these drafts, and of the drafts that are still to be read. */
   keep(drafts: readonly KeptDraft[]): void {
-    const wanted = new Map(
-      drafts.filter(({ draft }) => hasAttachments(draft)).map((kept) => [this.#keyOf(kept), kept]),
-    );
-    for (const key of [...this.#stored.keys()].filter((stored) => !wanted.has(stored))) {
-      this.#stored.delete(key);
-      void this.#ask('readwrite', (store) => store.delete(key));
-    }
-    for (const [key, { draft }] of wanted) {
-      const stored = this.#stored.get(key);
-      if (stored?.draftImages === draft.draftImages && stored.draftFiles === draft.draftFiles) continue;
-      const attachments = attachmentsOf(draft);
-      this.#stored.set(key, attachments);
-      void this.#ask('readwrite', (store) => store.put(attachments, key));
-    }
+    const left = new Set(this.#stored);
+    const keep = (place: string, item: Item): Stored => {
+      const isSame = (stored: Stored) =>
+        stored.key.startsWith(place) && stored.item.name === item.name && stored.item.data === item.data;
+      const known = [...left].find(isSame);
+      if (known) {
+        left.delete(known);
+        return known;
+      }
+      const key = `${place}${this.#number++}`;
+      void this.#ask('readwrite', (store) => store.put(item, key));
+      return { key, item };
+    };
+    this.#stored = drafts.flatMap((kept) => [
+      ...kept.draft.draftImages.map((image) => keep(this.#placeOf(kept, 'draftImages'), image)),
+      ...kept.draft.draftFiles.map((file) => keep(this.#placeOf(kept, 'draftFiles'), file)),
+    ]);
+    for (const { key } of left) void this.#ask('readwrite', (store) => store.delete(key));
   }
 
-  #keyOf({ agentId, sessionId = '' }: Place): string {
-    return JSON.stringify([this.workspace, agentId, sessionId]);
+  #placeOf({ agentId, sessionId = '' }: Draft, kind: Kind): string {
+    return JSON.stringify([this.workspace, agentId, sessionId, kind]);
+  }
+
+  async #read<Of extends Kind>(place: string): Promise<Attachments[Of]> {
+    const all = IDBKeyRange.bound(place, `${place}~`);
+    const [keys = [], items = []] = await Promise.all([
+      this.#ask<string[]>('readonly', (store) => store.getAllKeys(all)),
+      this.#ask<Item[]>('readonly', (store) => store.getAll(all)),
+    ]);
+    this.#stored = [
+      ...this.#stored,
+      ...items.flatMap((item, index) => (keys[index] ? { key: keys[index], item } : [])),
+    ];
+    return items as unknown as Attachments[Of];
   }
 
   /** Undefined when the storage is closed or full: then they last as long as the window. */

@@ -96,3 +96,21 @@ test('dropped files are sorted into images and others', async () => {
   await expect.poll(() => names('Uploaded files'), { timeout: 10_000 }).toEqual(['plan.txt']);
   expect(await names('Attached images')).toEqual(['photo.png']);
 });
+
+test('each is stored for the next window as soon as it is there, and once', async () => {
+  const { chat, addFiles, names } = await openAttachments();
+  await chat.page.evaluate(() => {
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = function (value, key) {
+      document.title += ` ${value.name}`;
+      return put.call(this, value, key);
+    };
+    document.title = '';
+  });
+  await addFiles([file('a.txt'), file('b.txt')]);
+  await expect.poll(() => names('Uploaded files'), { timeout: 10_000 }).toEqual(['a.txt', 'b.txt']);
+  await addFiles([file('c.txt')]);
+  await expect.poll(() => chat.page.title(), { timeout: 10_000 }).toBe('a.txt b.txt c.txt');
+  await chat.page.reload();
+  await expect.poll(() => names('Uploaded files'), { timeout: 10_000 }).toEqual(['a.txt', 'b.txt', 'c.txt']);
+});

@@ -66,27 +66,29 @@ export function Attachments({ children }: { children: (isReading: boolean) => Re
           {t('Drop images or files to attach')}
         </p>
       )}
-      <Staged
-        label={t('Attached images')}
-        items={images}
-        disabled={isClosed}
-        onChange={(left) => {
-          store.setImages(target.id, left);
-          write();
-        }}
-        picture={(image) => <img src={imageDataUrl(image)} alt="" className="size-6 rounded-sm object-cover" />}
-      />
-      <Staged
-        label={t('Uploaded files')}
-        items={files}
-        disabled={isClosed}
-        onChange={(left) => {
-          store.setFiles(target.id, left);
-          write();
-        }}
-        titleOf={({ name }) => `work/uploads/${name}`}
-        picture={() => <FileText aria-hidden className="size-4 text-ink-3" strokeWidth={1.75} />}
-      />
+      <div className="mb-2 flex flex-wrap gap-1 empty:hidden">
+        <Staged
+          label={t('Attached images')}
+          items={images}
+          disabled={isClosed}
+          onChange={(left) => {
+            store.setImages(target.id, left);
+            write();
+          }}
+          picture={(image) => <img src={imageDataUrl(image)} alt="" className="size-6 rounded-sm object-cover" />}
+        />
+        <Staged
+          label={t('Uploaded files')}
+          items={files}
+          disabled={isClosed}
+          onChange={(left) => {
+            store.setFiles(target.id, left);
+            write();
+          }}
+          titleOf={({ name }) => `work/uploads/${name}`}
+          picture={() => <FileText aria-hidden className="size-4 text-ink-3" strokeWidth={1.75} />}
+        />
+      </div>
       {children(isReading)}
       <div className="mt-2 flex h-6 items-center gap-0.5 pr-1 pl-2.5 text-xs text-ink-3">
         <Picker

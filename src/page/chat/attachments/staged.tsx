@@ -18,7 +18,7 @@ export function Staged<Item extends { name: string }>(props: Props<Item>) {
   const { label, items, disabled, onChange, picture, titleOf = ({ name }) => name } = props;
   if (!items.length) return null;
   return (
-    <ul aria-label={label} className="mb-2 flex flex-wrap gap-1">
+    <ul aria-label={label} className="flex min-w-0 flex-wrap gap-1">
       {items.map((item, index) => (
         <li
           key={index}
