@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../../tests/kit/browser.js';
-import { fakeAgent } from '../../shared/bridge.fixture.js';
+import { fakeAgent, refusal } from '../../shared/bridge.fixture.js';
 import { ChatHost } from '../chat-host.fixture.js';
 
 const roses = fakeAgent({ id: 'roses', name: 'Roses', favorite: true, defaultTask: 'Water them.' });
@@ -54,6 +54,17 @@ test('a quick message is sent, and the drafts of all conversations stay', async 
   expect([await field.inputValue(), await composer.inputValue()]).toEqual(['Wait', 'Later.']);
   await choose('Network Query');
   expect(await field.inputValue()).toBe('To the network');
+});
+
+test('a quick message that the host refuses is in its field again', async () => {
+  const { host, bar, trigger, field, choose } = await open();
+  await trigger.click();
+  await choose('Roses');
+  host.answers['execution.start'] = () => refusal('MODEL_UNAVAILABLE', 'execution.start');
+  await field.fill('How are you?');
+  await field.press('Enter');
+  await bar.getByRole('alert').waitFor();
+  await expect.poll(() => field.inputValue()).toBe('How are you?');
 });
 
 test('the Tab key leads to the field from nowhere and back, and takes nobody away who tabs through the page', async () => {

@@ -27,20 +27,21 @@ export function QuickMessage(props: Props) {
   useFact(({ provider }) => provider); // decides whether a message can be sent
   const { ready, reason } = store.transport.readiness(agent);
   const isClosed = turn.isBusy || !ready || directoryError !== '';
-  const send = (text: string, intent: 'conversation' | 'activation') => {
+  const send = async (text: string, intent: 'conversation' | 'activation') => {
     if (isClosed || !text.trim()) return;
     onSend();
     // What has been typed since is another message.
     const onStarted = () => changeDraft((last) => (last === text ? '' : last));
-    void store.send(agent, text, intent, undefined, {
-      preserveDraft: true,
-      includeDraftImages: false,
-      ...(intent === 'conversation' && { onStarted }),
-    });
+    const options = { preserveDraft: true, includeDraftImages: false };
+    if (intent === 'activation') return store.send(agent, text, intent, undefined, options);
+    await store.send(agent, text, intent, undefined, { ...options, onStarted });
+    const asked = store.get(agent.id).messages.findLast(({ role }) => role === 'user');
+    const isUnheard = asked?.text === text.trim() && asked.executionId === undefined;
+    if (isUnheard) changeDraft((last) => last || text); // the host has refused it
   };
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
-    send(draft, 'conversation');
+    void send(draft, 'conversation');
   };
   const hasTask = agent.defaultTask.trim() !== '';
   return (
@@ -67,7 +68,7 @@ export function QuickMessage(props: Props) {
           icon={Play}
           title={hasTask ? t('Run saved task') : t('Talk to set a saved task first')}
           disabled={isClosed || agent.status !== 'Ready' || !hasTask}
-          onClick={() => send(agent.defaultTask, 'activation')}
+          onClick={() => void send(agent.defaultTask, 'activation')}
         >
           {t('Run')}
         </Button>
