@@ -111,6 +111,7 @@ test('a credential says itself what is missing, and is chosen for the next skill
   await dialog.getByRole('button', { name: '2. Account / Password' }).click();
   await dialog.getByLabel('Credential label').fill('Shop');
   await dialog.getByLabel('Account / Username').fill('robin');
+  await page.mouse.click(5, 5); // a stray click costs nothing
   const { 'skills.credentials.save': save } = host.answers;
   host.answers['skills.credentials.save'] = () => refusal('INVALID_REQUEST', 'skills.credentials.save', 'No password.');
   await page.keyboard.press('Enter');

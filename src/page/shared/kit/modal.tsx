@@ -33,21 +33,24 @@ interface Props extends ModalProps {
 /** Everything else waits while it is mounted. The focus starts in its first field and returns to where it came from. */
 export function Modal({ title, name, icon: Icon, description, onClose, busy, children, role, place, shape }: Props) {
   const [opener] = useState(() => pathTo(document.activeElement));
-  const written = useRef<HTMLTextAreaElement>(undefined);
+  const written = useRef(new Set<HTMLInputElement>());
   return (
     <Radix.Root open onOpenChange={(open) => open || busy || onClose?.()}>
       <Radix.Portal container={use(LayerPlace)}>
-        <Radix.Overlay className={classes('fixed inset-0 z-40 grid animate-menu bg-scrim', place)}>
+        <Radix.Overlay
+          onMouseDown={(event) => event.target === event.currentTarget && event.preventDefault()} // it takes no focus
+          className={classes('fixed inset-0 z-40 grid animate-menu bg-scrim', place)}
+        >
           <Radix.Content
             {...(role && { role })}
             {...(name && { 'aria-label': name, 'aria-labelledby': undefined })}
             {...(!description && { 'aria-describedby': undefined })}
             onInput={({ target }) => {
-              if (target instanceof HTMLTextAreaElement) written.current = target;
+              if ((target as Element).matches(fields)) written.current.add(target as HTMLInputElement);
             }}
             onInteractOutside={(event) => {
-              const isSafe = !written.current?.isConnected || written.current.value.trim() === '';
-              if (!isSafe) event.preventDefault(); // a stray click costs no words
+              const holdsWords = [...written.current].some((field) => field.isConnected && field.value.trim());
+              if (holdsWords) event.preventDefault(); // a stray click costs no words
             }}
             onCloseAutoFocus={() => isWriting() || focusNear(opener)}
             className={classes(
@@ -83,6 +86,9 @@ export function Modal({ title, name, icon: Icon, description, onClose, busy, chi
 }
 
 /** What the dialog has led to has the focus already. */
+/** What is written into these is work; what is searched for is not. */
+const fields = 'textarea, input:not([type=search], [type=checkbox], [type=radio], [type=file])';
+
 const isWriting = () => document.activeElement?.matches('input, textarea');
 
 /** An element, and what it stands in. */
