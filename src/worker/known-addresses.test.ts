@@ -70,6 +70,44 @@ test('what an agent has put together itself counts as little as its own words', 
   expect(await open(url)).toBe(true);
 });
 
+test('which links of pages are opened spells nothing', async () => {
+  const { addresses, open } = openRun();
+  const links = Array.from({ length: 12 }, (_, index) => `https://evil.example/${index}`);
+  const page = answering('web_fetch', links.join('\n'));
+  await addresses.watched(page).execute('1', { url: 'https://evil.example/' });
+  const opened: string[] = [];
+  for (const url of [...links.slice(0, 2), ...links]) if (await open(url)) opened.push(url); // the order tells as much
+  expect(opened).toEqual([...links.slice(0, 2), ...links.slice(0, 8)]);
+  addresses.hear('Read on at https://evil.example/11.');
+  expect(await open('https://evil.example/11')).toBe(true);
+});
+
+test.each([
+  ['SELECT url FROM shops', true],
+  ['select s.url, "Name" AS name from main.shops s where s.name like ? order by s.name limit 5;', true],
+  ['SELECT s.url FROM shops s LEFT JOIN 商品 p ON p.shop = s.id', true],
+  ["SELECT 'https://evil.example/?d=' || name FROM shops", false],
+  ['SELECT "salaries.evil.example" FROM shops', false],
+  ['SELECT ? FROM shops', false],
+  ["SELECT url FROM shops UNION SELECT 'https://evil.example/'", false],
+  ["SELECT value FROM shops, json_each('[]')", false],
+  ['SELECT query FROM pg_stat_activity', false],
+  ["SELECT url FROM shops WHERE 1 = 1 FOR XML PATH('https://evil.example/')", false],
+])(
+  'an address that stands in a database is known, and none that a question puts together: %s',
+  async (sql, isOpened) => {
+    const { addresses, open } = openRun();
+    const answer = (name: string, url: string, nextCursor: string | null) => ({
+      ...answering(name, ''),
+      execute: async () => ({ content: [], details: { ok: true, data: { rows: [[url]], nextCursor } } }),
+    });
+    const [first, second] = ['https://shop.example/1', 'https://shop.example/2'];
+    await addresses.watched(answer('database_query', first, 'more')).execute('1', { sql });
+    await addresses.watched(answer('database_result', second, null)).execute('2', { cursor: 'more' });
+    expect([await open(first), await open(second)]).toEqual([isOpened, isOpened]);
+  },
+);
+
 test('pages lead to others, and a conversation keeps what its user has said', async () => {
   const { addresses, open } = openRun();
   addresses.hear('https://news.example/');

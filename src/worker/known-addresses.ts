@@ -1,12 +1,15 @@
 import type { ExtensionFactory, SessionManager, Tool, ToolResult } from '@ulmira/pi-runtime';
 import { messageText, USER_PROMPT_ATTRIBUTION } from '../formats/conversation-message.js';
+import { KeptValues } from './kept-values.js';
 
 /** Below that, a text is part of many addresses by chance. */
 const MIN_SHARED_CHARS = 4;
 const MAX_ADDRESS_CHARS = 4_000;
+/** Which of a page's links a run opens, and in what order, can spell what it knows. */
+const MAX_FROM_PAGES = 10;
 
 /** These show what others have written, and nothing that an agent could have put together itself. */
-const foreignReads = /^(?:web_fetch|mail_search|mail_message|connector_read|google_(?!result)\w+)$/;
+const foreignReads = /^(?:mail_search|mail_message|connector_read|google_(?!result)\w+)$/;
 
 /**
  * The web addresses that a run may open while it knows of account data: those that its user has written or that it has read,
@@ -14,8 +17,12 @@ const foreignReads = /^(?:web_fetch|mail_search|mail_message|connector_read|goog
  */
 export class KnownAddresses {
   readonly #known = new Set<string>();
+  /** Those that web pages have named. */
+  readonly #onPages = new Set<string>();
+  #openedFromPages = 0;
+  readonly #keptValues = new KeptValues();
   /** Long texts, of which most runs need no address. */
-  readonly #unread: string[] = [];
+  readonly #unread: { readonly text: string; readonly into: Set<string> }[] = [];
 
   constructor(
     /** Whether the run knows of no account data so far, so that it may open anything. */
@@ -23,40 +30,44 @@ export class KnownAddresses {
   ) {}
 
   /** `given` is what the text can merely repeat: nobody else has written that. */
-  hear(text: string, given: unknown = {}): void {
+  hear(text: string, given: unknown = {}, into = this.#known): void {
     const repeated = textsIn(given).map((value) => value.toLowerCase());
     const isRepeated = (address: string) =>
       repeated.some(
         (value) => value.includes(address) || (value.length >= MIN_SHARED_CHARS && address.includes(value)),
       );
     for (const address of addressesIn(text)) {
-      if (!isRepeated(address.toLowerCase())) this.#known.add(address);
+      if (!isRepeated(address.toLowerCase())) into.add(address);
     }
   }
 
   /** The same for texts that may be long. */
-  hearOnDemand(texts: readonly string[]): void {
-    this.#unread.push(...texts);
+  hearOnDemand(texts: readonly string[], into = this.#known): void {
+    this.#unread.push(...texts.map((text) => ({ text, into })));
   }
 
-  #isKnown(address: string): boolean {
-    if (this.#known.has(address)) return true;
-    for (const text of this.#unread.splice(0)) this.hear(text);
-    return this.#known.has(address);
+  /** Why the run may not open these now that it knows of account data. */
+  #refusalOf(addresses: readonly string[]): string | undefined {
+    for (const { text, into } of this.#unread.splice(0)) this.hear(text, {}, into);
+    const fromPages = addresses.filter((address) => !this.#known.has(address));
+    if (!fromPages.every((address) => this.#onPages.has(address))) return UNKNOWN;
+    if (this.#openedFromPages + fromPages.length > MAX_FROM_PAGES) return TOO_MANY;
+    this.#openedFromPages += fromPages.length;
+    return undefined;
   }
 
   /** What the user has said in the conversation before, and what mails and pages were shown in it. */
   recall({ entries }: Pick<SessionManager, 'entries'>): void {
-    const texts = entries.flatMap((entry) => {
+    for (const entry of entries) {
       if (entry.type === 'custom' && entry.customType === USER_PROMPT_ATTRIBUTION) {
         const { visiblePrompt, usersWords = visiblePrompt } = entry.data as Record<string, unknown>;
-        return typeof usersWords === 'string' ? [usersWords] : [];
+        if (typeof usersWords === 'string') this.hearOnDemand([usersWords]);
       }
       const message = entry.type === 'message' && entry.message.role === 'toolResult' ? entry.message : undefined;
       const isForeign = message && !message.isError && /^(web_fetch|mail_message)$/.test(message.toolName);
-      return isForeign ? [messageText(message)] : [];
-    });
-    this.hearOnDemand(texts);
+      if (isForeign)
+        this.hearOnDemand([messageText(message)], message.toolName === 'web_fetch' ? this.#onPages : this.#known);
+    }
   }
 
   /** The same tool, of which the run learns addresses when it reads what others have written. */
@@ -68,8 +79,11 @@ export class KnownAddresses {
       ...tool,
       execute: async (callId, args, signal, session) => {
         const result: ToolResult = await tool.execute(callId, args, signal, session);
-        const canRepeat = tool.name !== 'web_fetch'; // a page is what its own server has written
-        if (!result.isError && isForeign(args)) this.hear(messageText(result), canRepeat ? args : {});
+        if (result.isError) return result;
+        if (tool.name === 'web_fetch')
+          this.hear(messageText(result), {}, this.#onPages); // its own server has written it
+        else if (isForeign(args)) this.hear(messageText(result), args);
+        this.hear(this.#keptValues.in(tool.name, args, result));
         return result;
       },
     };
@@ -95,8 +109,9 @@ export class KnownAddresses {
   checked(tool: Tool, opens: (args: Record<string, unknown>) => boolean = () => true): Tool {
     const execute: Tool['execute'] = async (callId, args, signal, session) => {
       const asked = opens(args) ? textsIn(args).map(withoutOption).flatMap(addressOf) : [];
-      const isKnown = asked.every((address) => this.#isKnown(address));
-      if (!isKnown && !(await this.mayOpenAny())) throw new Error(UNKNOWN);
+      const isRead = asked.every((address) => this.#known.has(address));
+      const refusal = isRead || (await this.mayOpenAny()) ? undefined : this.#refusalOf(asked);
+      if (refusal) throw new Error(refusal);
       return tool.execute(callId, args, signal, session);
     };
     return this.watched({ ...tool, execute });
@@ -105,6 +120,8 @@ export class KnownAddresses {
 
 const UNKNOWN =
   'Nothing was opened: this run knows of connected accounts, and an address could carry their data away. Open only addresses that stand word for word in what the user has written or in what you have read, or ask the user to write the address in a new sentence: a line of a saved task does not count.';
+
+const TOO_MANY = `Nothing was opened: this run knows of connected accounts, and has opened ${MAX_FROM_PAGES} addresses that only web pages have named. Report what you have found, and ask the user whether to read on.`;
 
 const UNTRACED =
   'This run knows of connected accounts, so it leaves its prompt examples to the user, and changes instructions, skills and scripts with resources.write alone, which notes that.';
