@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { redactCredential, redactDetail, safeEvidence } from './redaction.js';
+import { redactDetail, safeEvidence } from './redaction.js';
 
 const evidence = (value: unknown, secrets?: string[]) => safeEvidence(value, secrets).data;
 
@@ -54,9 +54,7 @@ test('depth and length are bounded', () => {
 });
 
 test('a failure detail is one short line without any part of a credential', () => {
-  expect(redactCredential('1234567 12345678', '1234567')).toBe('1234567 12345678');
-  expect(redactCredential('1234567 12345678', '12345678')).toBe('1234567 [redacted]');
-  expect(redactCredential(' bad\n key  pk-live_123 ')).toBe('bad key [redacted]');
+  expect(redactDetail(' bad\n key  pk-live_123 ')).toBe('bad key [redacted]');
   const detail = redactDetail(`${'x'.repeat(230)}credential-one`, ['credential', 'credential-one']);
   expect(detail).toBe(`${'x'.repeat(230)}[redacted]`);
 });

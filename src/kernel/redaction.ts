@@ -61,9 +61,6 @@ export function redactDetail(text: string, credentials: Iterable<string> = []): 
   return cutText(line, { units: MAX_DETAIL_CHARS });
 }
 
-export const redactCredential = (text: string, credential = ''): string =>
-  redactDetail(text, credential.length >= 8 ? [credential] : []);
-
 /** Hides every known secret in a text. */
 type Hide = (text: string) => string;
 

@@ -20,9 +20,6 @@ export const SYSTEM_AGENT_IDS = [
   'knowledge-navigator',
 ] as const;
 
-/** They count as existing while the leftovers of removed agents are cleared away. */
-export const networkAgents = ['network-query', 'daily-manager'] as const;
-
 /** What an agent record gets that was written before agents chose their connectors. */
 export const LEGACY_ENABLED_CONNECTORS: readonly string[] = [];
 

@@ -1,5 +1,4 @@
 import { z } from 'zod';
-import { idsOf } from '../inputs.js';
 import type { Family } from '../operation.js';
 import { text, trimmedText } from '../text.js';
 
@@ -119,4 +118,3 @@ export const memory = {
     ],
   },
 } as const satisfies Family;
-export const memoryOperations = idsOf(memory);

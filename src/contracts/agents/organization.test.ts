@@ -5,7 +5,7 @@ import {
   AgentGroupsSchema,
   AgentOrganizeSchema,
   builtInAgentGroup,
-  organizationOperations,
+  organization,
 } from './organization.js';
 
 const groupId = '00000000-0000-4000-8000-000000000001';
@@ -68,7 +68,7 @@ test('system agents have their views, all others the first', () => {
 });
 
 test('the operations keep their order', () => {
-  expect(organizationOperations.slice(0, 3)).toEqual([
+  expect(Object.keys(organization).slice(0, 3)).toEqual([
     'agents.groups.list',
     'agents.groups.suggestIcon',
     'agents.groups.save',
