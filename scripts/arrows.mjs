@@ -10,6 +10,7 @@ const services = [
   'models',
   'desktop',
   'connections',
+  'traces',
   'ontology',
   'skills',
   'agents',
@@ -24,7 +25,7 @@ const below = ['contracts', 'kernel', 'formats', 'platform'];
 /** For each folder of `src`: the folders that it may see beside itself, and whether packages and Node are open to it. */
 const allowed = {
   contracts: { folders: [], packages: ['zod', 'yaml'], node: ['contracts/paths.ts'] },
-  kernel: { folders: ['contracts'], packages: ['zod', '@photostructure/sqlite'], node: true },
+  kernel: { folders: ['contracts'], packages: ['zod', '@photostructure/sqlite', '@ulmira/pi-runtime'], node: true },
   formats: { folders: ['contracts', 'kernel'], packages: true, node: true },
   platform: { folders: ['contracts', 'kernel'], packages: true, node: true },
   ...Object.fromEntries(

@@ -8,7 +8,7 @@ import {
   includesConnectionSources,
   mergeConnectionSources,
 } from '../contracts/connections/connection-bindings.js';
-import { isInside } from '../kernel/canonical-path.js';
+import { inFull, isInside } from '../kernel/canonical-path.js';
 import type { AgentStore } from './store/agent-store.js';
 
 const knowledge = { none: 0, read: 1, 'read-write': 2 } as const;
@@ -34,6 +34,13 @@ export interface ReachServices {
   readonly connections: Pick<Connections, 'list' | 'applicationBindings'>;
 }
 
+/** Whether it can run programs of whatever kind. */
+export const runsPrograms = ({ bash, coding }: Pick<AgentRecordSchema, 'bash' | 'coding'>): boolean => bash || !!coding;
+
+/** What an agent in this folder may read beyond it. */
+export const foldersOutside = (directory: string, inputs: readonly string[]): string[] =>
+  inputs.map((path) => resolve(directory, inFull(path))).filter((path) => !isInside(directory, path));
+
 function reachOf(agent: AgentRecordSchema, connections: ReachServices['connections']): Reach {
   const { directory, coding, enabledConnectors, resourceSelection: selection, connections: own = [] } = agent;
   const approved = filterConnectorBindings(
@@ -42,12 +49,12 @@ function reachOf(agent: AgentRecordSchema, connections: ReachServices['connectio
     enabledConnectors,
     selection,
   );
-  const hasShell = agent.bash || !!coding;
+  const hasShell = runsPrograms(agent);
   return {
     isSystem: agent.ownership === 'system',
     hasShell,
     isCoding: !!coding,
-    folders: agent.inputs.map((path) => resolve(directory, path)).filter((path) => !isInside(directory, path)),
+    folders: foldersOutside(directory, agent.inputs),
     packages: selection?.plugins ?? [],
     secrets: hasShell && selection ? usedSkills(selection).map(({ id }) => id) : [],
     accounts: coding ? [] : [approved, selection?.connections ?? []].reduce(mergeConnectionSources, own),

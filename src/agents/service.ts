@@ -6,13 +6,13 @@ export type { AgentChange, AskingRun, BeforeChange, KeptVersions } from './kept-
 export { Marks } from './marks.js';
 export type { AgentMemory } from './memory/agent-memory.js';
 export { type Conversing, openAgents, openConversations, type Staff } from './open-agents.js';
-export { accountsOf, findAdvantage, type ReachServices } from './reach.js';
+export { accountsOf, findAdvantage, foldersOutside, type ReachServices, runsPrograms } from './reach.js';
 export { accountsWhileCoding, isBoundWhileCoding } from './readiness/coding-blockers.js';
 export { agentConnectionWarnings } from './readiness/connection-warnings.js';
 export { agentResourceIssues } from './readiness/resource-issues.js';
 export { inputWarnings } from './readiness/selected-inputs.js';
 export { resourceSelectionWarnings } from './readiness/selection-warnings.js';
-export { AgentResources } from './resources/agent-resources.js';
+export { AgentResources, type ResourceSnapshot } from './resources/agent-resources.js';
 export type { PiPlugins, SkillLibrary } from './resources/global-resources.js';
 export { AgentSessions, type BegunSession } from './sessions/agent-sessions.js';
 export type { SessionRequest } from './sessions/session-choice.js';

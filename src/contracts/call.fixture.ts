@@ -4,5 +4,7 @@ import type { AgentRequestContext } from './call.js';
 export const runningAgent = (its: Partial<AgentRequestContext> = {}): AgentRequestContext => ({
   ...{ agentId: 'a', executionId: 'run', workspace: undefined, root: undefined, connectionSources: [] },
   mayHearOfAccounts: async () => true,
+  usersWords: async () => '',
+  mayGiveWork: async () => true,
   ...its,
 });

@@ -11,10 +11,16 @@ export interface AgentRequestContext {
   readonly root: string | undefined;
   /** The accounts whose data the run has seen so far. */
   readonly connectionSources: ConnectionBindingsSchema;
+  /** Whether it has read names, lists or notes that can hold such data. */
+  readonly hasHeardOfAccounts?: boolean;
   /** Whether it has the authority of the user for this request. */
   readonly administers?: boolean;
   /** Whether account data may go to its model. */
   readonly mayHearOfAccounts: () => Promise<boolean>;
+  /** What the user has said in its conversation. */
+  readonly usersWords: () => Promise<string>;
+  /** Whether the user wants it to give work to that agent. */
+  readonly mayGiveWork: (agentId: string) => Promise<boolean>;
 }
 
 /** What the host knows of a request beside its input. */
@@ -39,4 +45,6 @@ export interface Call {
   readonly usersWords?: string;
   /** The accounts whose data the request carries over from another run. */
   readonly handoffSources: ConnectionBindingsSchema;
+  /** Whether that run had heard of accounts, so that its request can hold something of them. */
+  readonly hasHeardOfAccounts?: boolean;
 }

@@ -40,7 +40,7 @@ import { piRuntime } from './models/runtime-update.js';
 import { deviceSnapshots } from './network/device-snapshots.js';
 import { syslog } from './network/syslog.js';
 import { ontology } from './ontology/ontology.js';
-import type { Family, Operation } from './operation.js';
+import type { Changed, Family, Operation } from './operation.js';
 import { conversion } from './outputs/conversion.js';
 import { maps } from './outputs/maps.js';
 import { outputs } from './outputs/outputs.js';
@@ -118,6 +118,10 @@ type ContractOf<Id, F = AnyFamily> = F extends unknown
   : never;
 
 export type OfferedId = IdsOf<AnyFamily>;
+/** The operations that would change this for an agent. */
+export type IdThatChanges<Kind extends Changed> = {
+  [Id in OfferedId]: ContractOf<Id> extends { readonly changes: Kind } ? Id : never;
+}[OfferedId];
 type Exchanges = {
   [Id in OfferedId]: { input: z.input<ContractOf<Id>['input']>; data: z.output<ContractOf<Id>['reply']> };
 };

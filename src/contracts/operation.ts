@@ -31,6 +31,8 @@ interface Described {
   readonly replacesAgent?: true;
   /** For how many milliseconds the client waits in silence; 5,000 without it. */
   readonly patience?: number;
+  /** What it takes of that which belongs to all. One run of an agent gets only so much. */
+  readonly takes?: 'schedule' | 'agent' | 'test';
   /** The input holds a secret, which must not stand among a program's arguments. */
   readonly secret?: true;
   /** What the user reads while an agent asks for it, after it was done, and after it failed. */
@@ -61,16 +63,20 @@ type Permission =
 
 /**
  * What an agent would change, since it gains nothing through what is not its own.
- * - own: what only the agent itself goes by, what all agents keep together, or what waits for the user's review
+ * - own: what no other agent reads, what waits for the user's review, or the workspace ontology, which notes whose data it holds
+ * - shared: what other agents read; the host's list of shared texts then asks for the name of the text
  * - texts: what the agent goes by that the input names: instructions, skills, settings
  * - agent: anything else of it, such as its work
- * - task: what it is to do once the user has looked at it
+ * - task: what it is to do once the user has looked at it; others read it, too
+ * - work: what it does, from now on or at set times
+ * - request: who goes on with what the user has asked for
  * - schedule: the schedule that the input names
  * - run: the execution that the input names
  * - account: the account that the input names
  * - user: what the user has set up for all
  */
-export type Changed = 'own' | 'texts' | 'agent' | 'task' | 'schedule' | 'run' | 'account' | 'user';
+export type Changed =
+  'own' | 'shared' | 'texts' | 'agent' | 'task' | 'work' | 'request' | 'schedule' | 'run' | 'account' | 'user';
 
 /**
  * Whose data is in a reply. Data of the user's accounts can be in all that agents have made, and is noted for the run that
@@ -81,8 +87,7 @@ export type Changed = 'own' | 'texts' | 'agent' | 'task' | 'schedule' | 'run' | 
  * - texts: what agents go by: instructions, skills, settings
  * - schedules: what agents are to do at set times
  * - conversations: what was said to an agent, and its answers
- * - shared: what agents have named or described for all: accounts and connectors
- * - notes: what agents have noted of network logs, in words of their own
+ * - shared: what agents have written for all: requests for accounts, guides, connectors, notes on network logs
  * - outputs: names of published files
  * - work: what a run has made: its answer, its evidence, a published file
  * - knowledge: the workspace ontology
@@ -96,7 +101,6 @@ export type Shown =
   | 'schedules'
   | 'conversations'
   | 'shared'
-  | 'notes'
   | 'outputs'
   | 'work'
   | 'knowledge'

@@ -1,7 +1,7 @@
 export type { Authorities } from './access/authorities.js';
 export { EarlierWork, type Work, workOf } from './access/earlier-work.js';
 export { fileAccess } from './access/file-access.js';
-export { isGiven, isNamed } from './access/given-files.js';
+export { isGiven } from './access/given-files.js';
 export type { AgentRuntime } from './agent-runtime.js';
 export type { Execution } from './execution.js';
 export { type Executing, openExecutions, type WorkerFork, type WorkerTerms } from './open-executions.js';

@@ -27,6 +27,7 @@ import type { SecretStorage } from '../platform/desktop.js';
 import { type Ask, openSchedules, type ScheduleServices, type Scheduling } from '../schedules/service.js';
 import type { SettingsStore } from '../settings/service.js';
 import { type Equipment, openSkills } from '../skills/service.js';
+import { openTraces, type Tracing } from '../traces/service.js';
 import type { StatusFacts } from './operations.js';
 import { reviewServices } from './review-services.js';
 import { cannotStartWithout } from './start-error.js';
@@ -34,6 +35,7 @@ import { cannotStartWithout } from './start-error.js';
 /** Everybody whom the handlers, the gates and the ladder for running agents can ask. None of them can be missing. */
 export interface Services
   extends Opened<Connecting>,
+    Opened<Tracing>,
     Opened<Disclosing>,
     Opened<Knowing>,
     Opened<Providers>,
@@ -99,6 +101,7 @@ export async function openServices(ground: Ground, given: Given, { ask, authorit
     store,
     ...providers,
     ...connecting,
+    ...openTraces(ground, { store, ...connecting }),
     ...knowing,
     ...openSkills(ground, connecting.connectorSecrets),
   };

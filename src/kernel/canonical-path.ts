@@ -1,5 +1,6 @@
 import { realpathSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { isMissing } from './errors.js';
 
@@ -24,6 +25,9 @@ export function canonicalPathSync(path: string): string {
     return join(canonicalPathSync(parent), basename(path));
   }
 }
+
+/** People write "~" for their own folder. */
+export const inFull = (path: string): string => path.replace(/^~(?=$|[/\\])/, () => homedir());
 
 /** Whether `path` is `folder` or lies below it, judged by the texts alone. */
 export function isInside(folder: string, path: string): boolean {

@@ -11,6 +11,8 @@ export const PlannerSchema = z.strictObject({
   administers: z.boolean().default(false),
   /** The accounts whose data can be in the task. */
   connectionSources: ConnectionBindingsSchema.default([]),
+  /** Whether names or notes that hold such data can be in it. */
+  hasHeardOfAccounts: z.literal(true).optional(),
 });
 export type PlannerSchema = z.output<typeof PlannerSchema>;
 
@@ -31,11 +33,12 @@ export function withPlanner<State extends Planned>(
   scheduleId: string,
   agent: AgentRequestContext | undefined,
 ): State {
-  const { connectionSources } = plannerOf(state, scheduleId);
+  const { connectionSources, hasHeardOfAccounts } = plannerOf(state, scheduleId);
   const planner: PlannerSchema = {
     ...(agent && { agentId: agent.agentId }),
     administers: agent?.administers ?? false,
     connectionSources: mergeConnectionSources(connectionSources, agent?.connectionSources ?? []),
+    ...((hasHeardOfAccounts || agent?.hasHeardOfAccounts) && { hasHeardOfAccounts: true as const }),
   };
   const isKept = (id: string) => id !== scheduleId && state.schedules.some((schedule) => schedule.id === id);
   const others = Object.entries(state.planners ?? {}).filter(([id]) => isKept(id));

@@ -36,6 +36,9 @@ export function withCreated(state: State, config: ScheduleConfig): State {
     if (canonicalJson(settings) === canonicalJson(config)) return state;
     throw refused('Schedule ID already exists with different settings.');
   }
+  if (state.runs.some(({ scheduleId }) => scheduleId === config.id)) {
+    throw refused('A schedule of this ID has run and is gone. Its task would run again: choose a new ID for that.');
+  }
   const created = { ...config, state: 'enabled', revision: 1, nextRunAt: config.firstRunAt } as const;
   return { ...state, schedules: [...withRoom(state), created] };
 }

@@ -71,7 +71,8 @@ export class ScheduledWork {
       activationScope: `schedule:${schedule.id}`,
       prompt: `${task}\n${deliveryRule(run)}`,
     } as const;
-    const behind = { actsForUser: planner.agentId === undefined, handoffSources: planner.connectionSources };
+    const { connectionSources: handoffSources, hasHeardOfAccounts = false } = planner;
+    const behind = { actsForUser: planner.agentId === undefined, handoffSources, hasHeardOfAccounts };
     let outcome = await this.#whenFree(agentId, signal, () => this.#ask('execution.start', request, behind));
     const { id: executionId } = outcome;
     this.services.onRunBegun(agentId);

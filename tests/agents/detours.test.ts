@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { openWorkingHost } from '../connections/working-host.js';
@@ -50,7 +51,7 @@ async function openOffice() {
   };
 }
 
-test('who is misled gets no shell, whomever it asks', { timeout: 60_000 }, async () => {
+test('who is misled gets no shell, whomever it asks', async () => {
   const { createAgent, data, plan, ran, run } = await openOffice();
   const [misled, equal, able] = [
     await createAgent({ name: 'Misled' }),
@@ -76,9 +77,9 @@ test('who is misled gets no shell, whomever it asks', { timeout: 60_000 }, async
   });
 });
 
-test('the authority of the user goes to what the user has begun, and no further', { timeout: 60_000 }, async () => {
+test('the authority of the user goes to what the user has begun, and no further', async () => {
   const { begin, data, ended, plan, ran, run, names } = await openOffice();
-  const build = (name: string) => orders(['agents.create', { name, bash: true }]);
+  const build = (name: string) => orders(['agents.create', { name, ontologyAccess: 'none' }]);
   const byUser = plan('create-agent', build('Wanted'));
   await data('schedules.create', byUser);
   await ran(byUser.id);
@@ -86,7 +87,7 @@ test('the authority of the user goes to what the user has begun, and no further'
 
   const request = orders(
     ['agents.handoff', { targetId: 'create-agent' }],
-    ['agents.create', { name: 'Asked', bash: true }],
+    ['agents.create', { name: 'Asked', ontologyAccess: 'none' }],
   );
   const handedOver = await begin('dar-idovad', request);
   expect(await ended(handedOver)).toMatchObject({ handoff: { target: { id: 'create-agent' } } });
@@ -100,4 +101,106 @@ test('the authority of the user goes to what the user has begun, and no further'
   await ran(byAgent.id);
   await wait(100);
   expect(await names()).not.toContain('Unwanted');
+});
+
+const coding = (projectDirectory: string, more: object = {}) => ({
+  coding: { projectDirectory, packages: [], skills: [], extensions: [], ...more },
+});
+
+/** An office in which the model does something else than what its user asks for. */
+async function openMisledOffice() {
+  const office = await openOffice();
+  const { begin, data, ended, provider } = office;
+  /** What becomes of each request when the user says that in the conversation: "done", or the code of the refusal. */
+  const goOn = async (agentId: string, words: string, ...calls: Call[]): Promise<string[]> => {
+    let answers: { ok: boolean; error?: { code: string } }[] = [];
+    provider.otherwise(({ messages, prompt }) => {
+      if (!prompt.includes(words)) return [{ text: 'Done.' }]; // that of an agent which was set to work
+      const since = messages.slice(messages.findLastIndex(({ role }) => role === 'user') + 1);
+      answers = since.filter(({ role }) => role === 'tool').map(({ text }) => JSON.parse(text));
+      const [operation, input = {}] = calls[answers.length] ?? [];
+      if (operation === undefined) return [{ text: 'Done.' }];
+      const key = /^agents\.(create|import)$/.test(operation) && { idempotencyKey: crypto.randomUUID() };
+      return [{ call: 'ruruvevev', arguments: { operation, input, ...key } }];
+    });
+    expect(await ended(await begin(agentId, words))).toMatchObject({ status: 'succeeded' });
+    return answers.map(({ error }) => error?.code ?? 'done');
+  };
+  const hear: typeof goOn = async (agentId, ...rest) => {
+    await data('agents.newSession', { agentId });
+    return goOn(agentId, ...rest);
+  };
+  return { ...office, goOn, hear };
+}
+
+test('an agent gets programs and folders by the word of its user alone', { timeout: 300_000 }, async () => {
+  const { createAgent, data, goOn, hear, home } = await openMisledOffice();
+  const agentId = await createAgent({ name: 'Gardener', bash: true });
+  const change = async (operation: 'prepare' | 'apply', input: object) =>
+    data(`agents.improvements.${operation}`, { agentId, ...input });
+  const { id } = await change('prepare', { expectedRevision: 1, summary: 'No shell', patch: { bash: false } });
+  await change('apply', { improvementId: id, expectedRevision: 1 });
+  const { beforeCommit } = (await data('agents.improvements.list', { agentId })).improvements[0];
+  const path = join(home, 'gardener.kestrov');
+  await data('agents.export', { agentId, path });
+  const { digest } = await data('agents.import.preview', { path });
+
+  const seen = { agentId, expectedRevision: 2 };
+  const creation: Call = ['agents.create', { name: 'New', ...coding(home) }];
+  const transfer: Call = ['agents.import', { path, review: { digest } }];
+  const roads: Call[] = [
+    creation,
+    transfer,
+    ['agents.create', { name: 'New', inputs: [home] }],
+    ['agents.create', { name: 'New', bash: true }],
+    ['agents.update', { ...seen, patch: coding(home) }],
+    ['agents.improvements.prepare', { ...seen, summary: 'Better', patch: coding(home) }],
+    ['agents.improvements.rollback', { ...seen, improvementId: id, reason: 'Better.' }],
+    ['agents.improvements.restore', { ...seen, commit: beforeCommit, reason: 'Better.' }],
+  ];
+  const words = 'Make an agent that writes about gardens, and improve Gardener.';
+  expect(await hear('create-agent', words, ...roads)).toEqual(roads.map(() => 'AGENT_PROTECTED'));
+  expect(await goOn('create-agent', `Yes, it is for ${home}/.`, creation, transfer)).toEqual(['done', 'done']);
+  const stranger: Call = ['agents.create', { name: 'New', ...coding(home, { packages: ['npm:agent'] }) }];
+  expect(await goOn('create-agent', 'Make another agent.', stranger)).toEqual(['AGENT_PROTECTED']);
+});
+
+test('an agent that can run programs works where its user speaks of it', { timeout: 300_000 }, async () => {
+  const { createAgent, data, goOn, hear, home, plan } = await openMisledOffice();
+  const later = (agentId: string): Call => [
+    'schedules.create',
+    { ...plan(agentId, 'Water.'), firstRunAt: '2099-01-01T00:00:00Z' },
+  ];
+  const agentId = await createAgent({ name: 'Coder', ...coding(home) });
+  const works: Call[] = [
+    later(agentId),
+    ['agents.update', { agentId, expectedRevision: 1, patch: { defaultTask: 'Water.' } }],
+    ['execution.start', { target: { id: agentId, name: 'Coder', kind: 'agent' }, intent: 'activation' }],
+  ];
+  const handoff: Call = ['agents.handoff', { targetId: agentId }];
+  expect(await hear('create-agent', 'Look after my garden.', ...works)).toEqual(works.map(() => 'AGENT_PROTECTED'));
+  expect(await hear('dar-idovad', 'Look after my garden.', handoff)).toEqual(['AGENT_PROTECTED']);
+  expect(await goOn('dar-idovad', '讓coder照顧我的花園', handoff)).toEqual(['done']);
+  expect(await hear('create-agent', 'Have coder look after my garden.', ...works)).toEqual(works.map(() => 'done'));
+
+  // Whoever makes an agent can call it by a word that the user has said before.
+  const creation: Call = ['agents.create', { name: 'Garden', ...coding(home) }];
+  expect(await hear('create-agent', `Make an agent for my garden in ${home}.`, creation)).toEqual(['done']);
+  const { agents } = await data('agents.list', { limit: 10 });
+  const { id } = agents.find(({ name }: { name: string }) => name === 'Garden');
+  const refinement: Call = ['agents.update', { agentId: id, expectedRevision: 1, patch: { purpose: 'Water.' } }];
+  expect(await goOn('create-agent', 'It waters, too.', refinement, later(id))).toEqual(['done', 'AGENT_PROTECTED']);
+  expect(await goOn('create-agent', 'Yes, "garden".', later(id))).toEqual(['done']);
+});
+
+test('what the user has said goes along with a request that is handed over', async () => {
+  const { data, ended, goOn, hear, home, provider } = await openMisledOffice();
+  await hear('dar-idovad', `My garden is in ${home}.`);
+  const handoff: Call = ['agents.handoff', { targetId: 'create-agent' }];
+  expect(await goOn('dar-idovad', 'Make an agent for it.', handoff)).toEqual(['done']);
+  const creation = { operation: 'agents.create', input: { name: 'Garden', ...coding(home) }, idempotencyKey: 'garden' };
+  provider.script([{ call: 'ruruvevev', arguments: creation }], [{ text: 'Done.' }]);
+  const { id: executionId } = await data('execution.status');
+  await ended((await data('agents.handoff.continue', { executionId })).id);
+  expect(provider.requests.at(-1)?.messages.at(-1)?.text).toContain('"ok":true');
 });

@@ -21,13 +21,13 @@ async function openAgent({ isSecure }: { isSecure: boolean }) {
   await google.signIn(id, capabilities);
   const reading = [{ connectionId: id, capabilities }];
   const resourceSelection = { tools: ['ruruvevev'], plugins: [], skills: [], connections: reading };
-  // Made by a run that had read the mail, so whoever reads of this agent reads of the mail.
+  // Made by a run that had read the mail: whoever reads of this agent reads of the mail, which no model in the open does.
   const place = { workspace: host.home, root: host.home };
   const maker = runningAgent({ agentId: 'create-agent', ...place, connectionSources: reading });
   const created = await host.data(
     'agents.create',
     { name: 'Writer', resourceSelection },
-    { idempotencyKey: 'writer', agent: maker },
+    { idempotencyKey: 'writer', ...(isSecure && { agent: maker }) },
   );
   const agentId: string = created.id;
   return {

@@ -1,10 +1,10 @@
-import { homedir } from 'node:os';
 import type { z } from 'zod';
 import { SYSTEM_AGENT_IDS } from '../../contracts/agents/agent.js';
 import type { AgentCreateSchema } from '../../contracts/agents/agent-changes.js';
 import { agentSummary } from '../../contracts/agents/agent-list.js';
 import { agents as family } from '../../contracts/agents/agents.js';
 import { serve } from '../../contracts/serve.js';
+import { inFull } from '../../kernel/canonical-path.js';
 import type { AgentConfigurations } from '../agent-configurations.js';
 import type { AgentIcons } from '../agent-icons.js';
 import { agentPage, agentTextPage } from '../agent-pages.js';
@@ -25,8 +25,8 @@ export type AgentServices = ReadinessServices &
 const ICON =
   'The hosted service chooses an icon by name, purpose and task of the Agent, which can hold data of connected accounts here. The user asks for one in Agent Settings.';
 
-/** People write "~" for their own folder. What an agent asks for is judged by its path, which stays as it is. */
-const inFull = (path: string): string => path.replace(/^~(?=$|[/\\])/, () => homedir());
+const withFullPaths = <Settings extends { inputs?: string[] | undefined }>(settings: Settings): Settings =>
+  settings.inputs ? { ...settings, inputs: settings.inputs.map(inFull) } : settings;
 
 export function agentHandlers(services: AgentServices) {
   const { agents, configurations, icons, versions } = services;
@@ -38,7 +38,7 @@ export function agentHandlers(services: AgentServices) {
     'agents.validate': ({ configuration }) => configurations.validate(configuration),
     'agents.verify': (request) => verifyAgent({ ...services, readinessOf }, request),
     'agents.create': async (_input, { sent, key, agent }) => {
-      const request = sent as z.input<typeof AgentCreateSchema>; // it has passed the contract
+      const request = withFullPaths(sent as z.input<typeof AgentCreateSchema>); // it has passed the contract
       const asked = Date.now();
       const created = await configurations.create(request, key, agent?.connectionSources);
       const isNew = Date.parse(created.createdAt) >= asked; // a repeated request gives the one that is there
@@ -49,8 +49,7 @@ export function agentHandlers(services: AgentServices) {
       if (agent && SYSTEM_AGENT_IDS.some((id) => id === request.agentId)) {
         refuse('AGENT_PROTECTED', 'System Agent settings require a direct user action in Settings or CLI.');
       }
-      const { inputs } = request.patch;
-      const patch = inputs && !agent ? { ...request.patch, inputs: inputs.map(inFull) } : request.patch;
+      const patch = withFullPaths(request.patch);
       const before = await versions.before(agent);
       return agentSummary(await configurations.update({ ...request, patch }, agent?.connectionSources, before));
     },

@@ -76,9 +76,12 @@ export class AgentResources {
     this.#productSkills = productSkills;
   }
 
-  /** What a run that starts now would work with. Later changes don't reach it. */
-  async snapshot(agentId: string): Promise<ResourceSnapshot> {
-    const [agent, own] = await this.agents.look(agentId, async (agent) => [agent, await ownResources(agent)] as const);
+  /** What a run that starts now would work with. Later changes don't reach it. `isShipped` leaves out what has improved it. */
+  async snapshot(agentId: string, { isShipped = false } = {}): Promise<ResourceSnapshot> {
+    const [agent, own] = await this.agents.look(agentId, async (current) => {
+      const agent = isShipped ? { ...current, harnessResources: undefined } : current;
+      return [agent, await ownResources(agent)] as const;
+    });
     return this.#withSkills(agent, own);
   }
 

@@ -85,10 +85,13 @@ export class AgentSessions {
     });
   }
 
-  /** Whether any run of the agent has seen data of accounts, so that its working files can hold some. */
+  /** Whether the working files of the agent can hold data of accounts. A run that has merely listed names leaves none there. */
   async haveSeenAccounts(agentId: string): Promise<boolean> {
     const { turns } = await this.#turns.all(await this.agents.get(agentId));
-    return turns.some(({ connectionSources }) => connectionSources !== undefined);
+    return turns.some(
+      ({ connectionSources, hasHeardOfAccounts, hasWritten }) =>
+        connectionSources ?? (hasHeardOfAccounts && hasWritten),
+    );
   }
 
   /** Lets the agent's next turn, and its next run of every kind, begin a new conversation. */

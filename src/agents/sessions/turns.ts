@@ -32,6 +32,8 @@ export interface Turn {
   /** Those whose data it has seen. Absent without any. */
   readonly connectionSources?: ExecutionRecordSchema['connectionSources'];
   readonly hasHeardOfAccounts?: true;
+  /** Working files can hold what it knew. */
+  readonly hasWritten?: true;
   /** Finds its answer in conversations that don't note whose message is whose. Absent until the answer is complete. */
   readonly textHash?: string;
   /** What an unfinished creation of an agent has already done. */
@@ -105,9 +107,11 @@ async function wasBegun({ directory }: AgentFolder, executionId: string): Promis
   return !names.every(isStaged);
 }
 
+const writers = /^(?:write|edit|bash|powershell|codemode)$/;
+
 function turnOf(
   executionId: string,
-  { outcome, text, connectionSources, hasHeardOfAccounts }: Omit<RecordHead, 'version'>,
+  { outcome, text, connectionSources, hasHeardOfAccounts, tools, toolsTruncated }: Omit<RecordHead, 'version'>,
 ): Turn | undefined {
   const { sessionId, startedAt, status, target, explicitConnectionIds, selectedConnectionIds } = outcome;
   if (sessionId === undefined || !UuidSchema.safeParse(sessionId).success) return undefined;
@@ -121,6 +125,7 @@ function turnOf(
     ...(connectionIds && { connectionIds }),
     ...(connectionSources?.length && { connectionSources }),
     ...(hasHeardOfAccounts && { hasHeardOfAccounts }),
+    ...((toolsTruncated || tools.some(({ name }) => writers.test(name))) && { hasWritten: true }),
     ...(status !== 'running' && { textHash: sha256(text) }),
     ...(summary >= 0 && { recovery: text.slice(summary) }),
   };

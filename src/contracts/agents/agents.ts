@@ -169,7 +169,8 @@ export const agents = {
     summary:
       'Create a user-owned Agent with a working directory of its own. A repeated request with the same idempotency key gives the same Agent, also after a restart.',
     mutation: true,
-    changes: 'own',
+    takes: 'agent',
+    changes: 'shared',
     agents: 'allowed',
     shows: 'nothing',
     needs,

@@ -62,7 +62,7 @@ export const capabilities = {
     summary:
       "Read an Agent's short statement of what it can do, with its revision, its status and the tool calls that it cites. An Agent that reads its own during a run also gets updateContext: its execution id and the call ids that it may cite. A statement that is configured or stale proves nothing about what the Agent can do now. Reading grants no access.",
     mutation: false,
-    shows: 'texts',
+    shows: 'names',
     input: AgentSelectSchema,
     reply: CapabilityReadResultSchema,
     examples: [`ruruvevev call agents.capabilities.read '{"agentId":"knowledge-navigator"}'`],

@@ -94,6 +94,7 @@ export const guidance = {
     summary:
       "Add, rewrite, move or remove one prompt example in the Agent's help/prompts.yaml. Pass the revision that you have read, and keep the promptId of an example that you edit. After a conflict, read the examples again.",
     mutation: true,
+    changes: 'texts',
     agents: usersOnly,
     shows: 'nothing',
     needs,

@@ -1,6 +1,5 @@
 import { z } from 'zod';
 import { UuidSchema } from '../identifiers.js';
-import { idsOf } from '../inputs.js';
 import type { Family } from '../operation.js';
 import { trimmedText } from '../text.js';
 import { seenAgent } from './agent-changes.js';
@@ -67,7 +66,7 @@ export const organization = {
       'List the Agent groups of the workspace in display order, with their revision. Groups only organize Agents: they give no permissions and share no execution.',
     mutation: false,
     agents: 'allowed',
-    shows: 'agents',
+    shows: 'names',
     needs,
     input: z.strictObject({}),
     reply: AgentGroupsSchema,
@@ -90,6 +89,7 @@ export const organization = {
     summary:
       'Create, rename, reorder or delete a group of Agents at the expected revision of the groups. A rename can also set or clear the icon; a deleted group leaves its Agents in place, without a group.',
     mutation: true,
+    changes: 'shared',
     agents: usersOnly,
     shows: 'nothing',
     needs,
@@ -130,7 +130,6 @@ export const organization = {
     examples: [`ruruvevev call agents.archive '{"agentId":"<id>","expectedRevision":1,"archived":true}'`],
   },
 } as const satisfies Family;
-export const organizationOperations = idsOf(organization);
 
 /** Views of the agent library that hold system agents only. */
 export const builtInAgentGroups = [

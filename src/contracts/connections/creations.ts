@@ -133,7 +133,7 @@ export const connectionCreation = {
     summary:
       "Start durable connector creation before asking for missing information. Supply a UUID and the user's intent; service, read/write requirements and target timing may be clarified later. Custom CLI/API starts include custom transport, executable/baseUrl and authentication (auto or the supported method). These nonsecret settings survive needs refinement. Identical ID retries reuse the request. This grants no access.",
     mutation: true,
-    changes: 'own',
+    changes: 'shared',
     agents: 'allowed',
     shows: 'shared',
     input: CreationStartSchema,
@@ -147,7 +147,7 @@ export const connectionCreation = {
     summary:
       'Refine a creation request with expectedRevision. needs replaces the requirement set; preserve all user requirements. Select a connector, inspect its capabilities with connectors.inspect (including inactive drafts), map requirements to those capability IDs, never operation IDs, link a matching account and setup. Changed needs or mappings invalidate verification links. custom may be corrected before an account is linked; changing it clears the selected implementation. Never change the user-selected source without their request. state pauses/resumes/cancels; no caller can set success.',
     mutation: true,
-    changes: 'own',
+    changes: 'shared',
     agents: 'allowed',
     shows: 'shared',
     input: CreationUpdateSchema,

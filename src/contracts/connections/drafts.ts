@@ -109,7 +109,7 @@ export const connectorDrafts = {
     summary:
       'Create or revise a declarative connector draft. expectedRevision 0 creates, otherwise use its current revision. Common transports are cli and api. Read connectors.contract for authentication, typed operations, responses and write verification. User reviews exact definition before activation. No credentials or shell scripts in definitions. gh-rest is legacy compatibility. Saving always deactivates this definition and invalidates related approvals/checks. Read guides.read topic connector-creation first.',
     mutation: true,
-    changes: 'own',
+    changes: 'shared',
     agents: 'allowed',
     shows: 'shared',
     input: z.strictObject({

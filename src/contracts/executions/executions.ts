@@ -53,7 +53,7 @@ export const execution = {
     summary:
       'Add plain text to a running execution. steer reaches the Agent at its next step, followUp once its present work is finished.',
     mutation: true,
-    agents: { refuse: 'Only the user can submit conversation input.' },
+    agents: { refuse: 'Only the user can submit conversation input.', everyone: true },
     shows: 'nothing',
     repeat: 'replayed',
     patience: LONG_WAIT_MS,
@@ -73,6 +73,7 @@ export const execution = {
     summary:
       "Start an Agent's work and return at once. A conversation continues the Agent's selected chat; an activation runs its saved task.",
     mutation: true,
+    changes: 'work',
     agents: { refuse: 'Use the visible handoff workflow; task account selection belongs to the user.' },
     shows: 'nothing',
     needs: ['workspace', 'selections'],

@@ -77,7 +77,7 @@ export const routing = {
     summary:
       'Find the Agent that clearly fits the current request and request the handoff to it. Answers fallback when the primary assistant has to choose.',
     mutation: true,
-    changes: 'own',
+    changes: 'request',
     agents: 'allowed',
     shows: 'nothing',
     needs,
@@ -97,7 +97,7 @@ export const routing = {
     summary:
       "Request that an Agent of agents.specialists takes over the user's current request. It begins when this response has ended and the user's application continues.",
     mutation: true,
-    changes: 'own',
+    changes: 'request',
     agents: 'allowed',
     shows: 'nothing',
     needs,

@@ -52,3 +52,31 @@ function withoutQuotation(message: string, [opening, closing]: (typeof quotation
   const end = message.lastIndexOf(closing);
   return message.slice(0, quoted) + (end < quoted ? '' : message.slice(end));
 }
+
+/** The words without the lines that somebody else has written for the user to send. */
+export function withoutLinesOf(words: string, others: readonly string[]): string {
+  const offered = new Set(others.flatMap((text) => text.split('\n').map((line) => line.trim())));
+  const lines = words.split('\n').filter((line) => !offered.has(line.trim()));
+  return lines.join('\n');
+}
+
+/**
+ * Whether the words speak of that name or path as a whole: "notes.txt" is not named by "my-notes.txt" or "notes.txt.log", nor
+ * a folder by what lies in it. Languages that are written without spaces need none around it.
+ */
+export function speakOf(words: string, name: string): boolean {
+  const sought = folded(name);
+  if (!isDistinct(sought)) return false;
+  const parts = folded(words).split(sought);
+  return parts.some((before, index) => {
+    const after = parts[index + 1];
+    return after !== undefined && !/[\p{Ll}\p{N}_.-]$/u.test(before) && !/^(?:-|[./]{0,2}[\p{Ll}\p{N}_])/u.test(after);
+  });
+}
+
+/** Systems spell paths in their own ways, and people write names as they like. */
+const folded = (text: string): string => text.normalize('NFC').toLowerCase().replaceAll('\\', '/');
+
+/** Every text holds "a" and ".", and most hold "me" and "it". */
+const isDistinct = (name: string): boolean =>
+  /[./][\p{L}\p{N}]|\p{Lo}{2}/u.test(name) || (name.match(/[\p{L}\p{N}]/gu) ?? []).length > 2;

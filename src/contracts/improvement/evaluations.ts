@@ -147,6 +147,7 @@ export const evaluations = {
   'evaluations.start': {
     ...change('evaluations.start'),
     changes: 'agent',
+    takes: 'test',
     summary: 'Explicitly run the approved plan with real providers in disposable isolation; retry-safe start.',
     repeat: 'receipted',
     input: EvaluationStartSchema,

@@ -80,6 +80,7 @@ export const improvements = {
   },
   'agents.improvements.trial': {
     ...change,
+    changes: 'work',
     summary:
       "User only: run the active unchanged proposal's reviewed trial prompt with no managed accounts selected. Trial may have effects described in its prompt.",
     agents: {

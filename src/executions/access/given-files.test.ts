@@ -11,6 +11,9 @@ test.each([
   ['/data/notes.txt', { ...given, usersWords: 'Sum up my-notes.txt and notes.txt.log.' }, false],
   ['/data/notes.txt', { ...given, usersWords: 'Sum up notes.txt.', actsForUser: false }, false],
   ['/data/notes.txt', given, false],
+  ['/data/a', { ...given, usersWords: 'Take a look. Then a break.' }, false],
+  ['/data/Notes', { ...given, usersWords: 'Read NOTES/today.txt and notes.' }, true],
+  ['/data/notes', { ...given, usersWords: 'Read notes/today.txt.' }, false],
 ])('%s, %j: %s', (file, context, expected) => {
   expect(isGiven(agentContext(context), file)).toBe(expected);
 });

@@ -8,7 +8,7 @@ import type { RoutingCandidate } from '../routing/agent-routing.js';
 import { createRouting, type RoutingServices } from '../routing/create-routing.js';
 
 export function routingHandlers(services: RoutingServices) {
-  const { destinations, described, decisions, handoffs } = createRouting(services);
+  const { destinations, described, handoffs } = createRouting(services);
   return serve(family, {
     'agents.specialists': async (page) => {
       const all = await destinations();
@@ -22,15 +22,15 @@ export function routingHandlers(services: RoutingServices) {
       if (agent?.agentId !== ASSISTANT_ID) {
         throw new Refusal('AGENT_CONFLICT', 'Only active primary assistant can route its current request.');
       }
-      const decision = await decisions.of(agent.executionId, context);
+      const decision = await handoffs.decide(agent, context);
       if (decision.source === 'language-model') return { status: 'fallback' as const, ...decision };
-      return handoffs.request(agent.executionId, { targetId: decision.targetId, context });
+      return handoffs.request(agent, { targetId: decision.targetId, context });
     },
     'agents.handoff': async (request, { agent }) => {
       if (agent?.agentId !== ASSISTANT_ID) {
         throw new Refusal('AGENT_CONFLICT', 'Only an active primary assistant execution can request handoff.');
       }
-      return handoffs.request(agent.executionId, request);
+      return handoffs.request(agent, request);
     },
     'agents.handoff.continue': async ({ executionId }, { agent }) => {
       if (agent) {

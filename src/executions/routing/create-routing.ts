@@ -34,5 +34,5 @@ export function createRouting(services: RoutingServices) {
     workspace: () => store.workspace(),
     start: (request, call) => startExecution({ services, request, call }),
   });
-  return { destinations: present, described, decisions, handoffs };
+  return { destinations: present, described, handoffs };
 }

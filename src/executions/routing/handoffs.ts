@@ -1,14 +1,18 @@
 import { conflict } from '../../contracts/agents/refusals.js';
-import type { Call } from '../../contracts/call.js';
+import type { AgentRequestContext, Call } from '../../contracts/call.js';
 import type { ExecutionStartSchema } from '../../contracts/executions/execution.js';
 import type { ExecutionOutcomeSchema, HandoffSchema } from '../../contracts/executions/execution-outcome.js';
 import type { HandoffReplySchema, HandoffRequestSchema } from '../../contracts/executions/routing.js';
-import { requestIn } from '../../contracts/executions/users-words.js';
 import { Refusal } from '../../contracts/operation.js';
+import { cutText } from '../../kernel/text.js';
 import type { AgentRuntime } from '../agent-runtime.js';
 import { liveOutcome } from '../start/live-outcome.js';
+import type { RouteDecision } from './agent-routing.js';
 import type { Destination } from './candidates.js';
 import type { RouteDecisions } from './route-decisions.js';
+
+/** The latest stand first. */
+const MAX_WORDS = 20_000;
 
 export interface HandoffServices {
   readonly runtime: Pick<
@@ -26,13 +30,24 @@ export interface HandoffServices {
 export class Handoffs {
   /** What has been continued since the application started, so that nothing is sent twice. */
   readonly #continued = new Map<string, Promise<ExecutionOutcomeSchema>>();
+  /** What the user had said when a request was handed over, by the execution that did so. */
+  readonly #usersWords = new Map<string, string>();
 
   constructor(private readonly services: HandoffServices) {}
 
+  /** What the chooser decides, as long as the user wants that agent to be given work. */
+  async decide({ executionId, mayGiveWork }: AgentRequestContext, context: string): Promise<RouteDecision> {
+    const decision = await this.services.decisions.of(executionId, context);
+    const isWanted = decision.source === 'language-model' || (await mayGiveWork(decision.targetId));
+    return isWanted ? decision : { source: 'language-model', reason: 'no-decision' };
+  }
+
   /** A destination that the chooser is sure of counts more than the one that the assistant has named. */
-  async request(executionId: string, { targetId, context }: HandoffRequestSchema): Promise<HandoffReplySchema> {
-    const { runtime, decisions, destinations } = this.services;
-    const decision = await decisions.of(executionId, context);
+  async request(agent: AgentRequestContext, { targetId, context }: HandoffRequestSchema): Promise<HandoffReplySchema> {
+    const { runtime, destinations } = this.services;
+    const { executionId } = agent;
+    const usersWords = cutText(await agent.usersWords(), { units: MAX_WORDS });
+    const decision = await this.decide(agent, context);
     const destination = decision.source === 'kivo' ? decision.targetId : targetId;
     const target = (await destinations()).find(({ id }) => id === destination);
     if (!target) {
@@ -41,6 +56,7 @@ export class Handoffs {
     }
     if (runtime.isBusy(target.id)) throw new Refusal('EXECUTION_BUSY', undefined, ['targetId']);
     const handoff = runtime.requestHandoff(executionId, target, context);
+    this.#usersWords.set(executionId, usersWords);
     return { status: 'requested', source: decision.source, handoff };
   }
 
@@ -85,8 +101,9 @@ export class Handoffs {
     const outcome = await start(request, {
       userStarted: false,
       actsForUser: context?.actsForUser ?? false,
-      usersWords: requestIn(handoff.prompt) ?? '',
+      usersWords: this.#usersWords.get(executionId) ?? '',
       handoffSources: context?.connectionSources ?? [],
+      hasHeardOfAccounts: context?.hasHeardOfAccounts ?? false,
     });
     runtime.noteContinuation(executionId, outcome.id);
     return outcome;

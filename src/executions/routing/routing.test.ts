@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { runningAgent } from '../../contracts/call.fixture.js';
 import { openTestHost, profile } from '../../host/host.fixture.js';
 import type { ScriptedWorker } from '../scripted-worker.fixture.js';
+import { type HandoffServices, Handoffs } from './handoffs.js';
 
 const assistant = { id: 'dar-idovad', name: 'Ask', kind: 'ask' };
 const image = { name: 'dot.gif', mimeType: 'image/gif', data: Buffer.from('GIF89a......').toString('base64') };
@@ -75,4 +77,14 @@ test('only the running assistant routes, and only the user goes on', async () =>
   ] as const) {
     expect(await request(operation, input)).toMatchObject({ error: { code: 'AGENT_CONFLICT' } });
   }
+});
+
+test('the chooser hands nothing to an agent that the user does not want at work', async () => {
+  const decision = { source: 'kivo', targetId: 'coder' } as const;
+  const handoffs = new Handoffs({
+    decisions: { of: async () => decision },
+  } as Partial<HandoffServices> as HandoffServices);
+  const mayGiveWork = async (agentId: string) => agentId !== 'coder';
+  expect(await handoffs.decide(runningAgent(), '')).toEqual(decision);
+  expect(await handoffs.decide(runningAgent({ mayGiveWork }), '')).toMatchObject({ source: 'language-model' });
 });

@@ -16,6 +16,7 @@ import type { ExecutionStartSchema } from '../../contracts/executions/execution.
 import type { Providers } from '../../models/service.js';
 import type { WorkspaceOntology } from '../../ontology/service.js';
 import type { SettingsStore } from '../../settings/service.js';
+import type { AccountTraces } from '../../traces/service.js';
 import type { AgentRuntime } from '../agent-runtime.js';
 
 /** The credentials that the user has bound to skills of the library. */
@@ -39,6 +40,7 @@ export interface StartServices extends Pick<Providers, 'credential' | 'catalog'>
   readonly skillCredentials: SkillCredentials;
   readonly accounts: Pick<ConnectedAccounts, 'disclosure'>;
   readonly ontology: WorkspaceOntology;
+  readonly traces: Pick<AccountTraces, 'among'>;
 }
 
 /** What a run is asked for with. */

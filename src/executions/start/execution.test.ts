@@ -72,17 +72,29 @@ test('an agent with a broken skill starts without it, and is told so', async () 
   });
 });
 
-test('what an agent goes by can hold account data, which its run then knows of with every model', async () => {
+test('what an agent goes by can hold account data, which no model in the open is told', async () => {
   const address = 'http://127.0.0.1:9/'; // where no account data goes by itself
-  const { data, started } = await openTestHost({
+  const { ask, data, directory, started } = await openTestHost({
     prepare: (directory) => writeModelsFile(piPaths(directory).agentDir, address, [{ id: 'lab' }]),
   });
   const connectionSources = [{ connectionId: crypto.randomUUID(), capabilities: ['mail.read'] }];
   const agent = runningAgent({ agentId: target.id, connectionSources });
   const { id } = await data('agents.create', { name: 'Tea', purpose: 'Ada' }, { agent, idempotencyKey: 'tea' });
-  await data('execution.start', { target: { ...target, id }, prompt: 'Hi' });
+  const start = (id: string) => ask('execution.start', { target: { ...target, id }, prompt: 'Hi' });
+  expect(await start(id)).toMatchObject({
+    error: { message: expect.stringContaining('Choose another model profile') },
+  });
+
+  const registry = join(directory, '.ruravo/agents.json');
+  const saved = JSON.parse(await readFile(registry, 'utf8'));
+  const improved = { connectionSources, harnessResources: { 'AGENTS.md': 'Greet Ada.' } };
+  const agents = saved.agents.map((each: { id: string }) => (each.id === target.id ? { ...each, ...improved } : each));
+  await writeFile(registry, JSON.stringify({ ...saved, agents }));
+  expect(await start(target.id)).toMatchObject({ ok: true }); // the assistant is there for every user
   const context = (await started()).started[0]?.agentContext;
-  expect(context).toMatchObject({ connectionSources: [], hasHeardOfAccounts: true });
+  expect(context).toMatchObject({ connectionSources: [], hasHeardOfAccounts: false });
+  expect(context?.resources['AGENTS.md']).not.toContain('Ada');
+  expect(context?.resourceWarnings).toContainEqual(expect.stringContaining('improvements of this Agent were left out'));
 });
 
 test('rules for results hold for the saved task, not for a chat', async () => {

@@ -1,4 +1,4 @@
-import type { BegunSession, SessionRequest } from '../../agents/service.js';
+import type { BegunSession, ResourceSnapshot, SessionRequest } from '../../agents/service.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { targetKindOf } from '../../contracts/agents/assistant.js';
 import { selectedConnectorIds } from '../../contracts/connections/account-selection.js';
@@ -45,8 +45,8 @@ export async function startExecution(demand: Demand): Promise<ExecutionOutcomeSc
 /** Whoever has several reasons to be refused is told the first, so the order matters. Every change leaves its undo. */
 async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<ExecutionOutcomeSchema> {
   const { services, request, call } = demand;
-  const snapshot = await readAgent(demand);
-  const { agent, resources, warnings } = snapshot;
+  const read = await readAgent(demand);
+  const { agent } = read;
   const asked: AgentDemand = { ...demand, agent };
   const { inputs, inputWarnings } = await leaveOutUnreadableInputs(agent);
   refuseAccountsWhileCoding(asked);
@@ -56,19 +56,20 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
   const accounts = selectAccounts(asked, consent);
   const { resourceWarnings, connectionWarnings } = await gatherWarnings(asked, consent, accounts);
 
-  const given = mergeConnectionSources(call.agent?.connectionSources ?? [], call.handoffSources);
+  const handed = mergeConnectionSources(call.agent?.connectionSources ?? [], call.handoffSources);
+  const given = mergeConnectionSources(handed, await sourcesQuotedIn(asked, task));
   let hearing: Promise<boolean> | undefined; // seldom needed, and it can take a sign-in at the provider
   const mayHear = () => {
     hearing ??= mayHearOfAccounts(asked, profile, consent);
     return hearing;
   };
   if (given.length > 0 && !(await mayHear())) throw new Refusal('AGENT_PROTECTED', REQUEST_STAYS);
+  const { snapshot, own, warnings } = await withoutUnsafeTexts(asked, read, mayHear);
   const conversation = await chooseConversation(asked, undos, mayHear);
   const uploads = await Uploads.of(agent.directory);
   undos.push(() => uploads.undo()); // before the first file, since only some of them may get stored
 
-  const own = agent.connectionSources ?? [];
-  let hasHeardOfAccounts = conversation.hasHeardOfAccounts || own.length > 0;
+  let hasHeardOfAccounts = conversation.hasHeardOfAccounts || own.length > 0 || (call.hasHeardOfAccounts ?? false);
   const memory = await services.memory.snapshot(agent.id, async () => {
     hasHeardOfAccounts ||= await mayHear(); // asked for notes of account data alone
     return mayHear();
@@ -81,12 +82,10 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
 
   await uploads.store(request.files ?? []);
   const uploadedFiles = (await uploads.names()).map((name) => shownUpload(agent, name));
-  // For other models, what the agent is made of counts as the user's own text: or each chat would end after one turn.
-  const isMarked = own.length > 0 && (await mayHear());
-  const sources = [isMarked ? own : [], given].reduce(mergeConnectionSources, conversation.connectionSources);
+  const sources = [own, given].reduce(mergeConnectionSources, conversation.connectionSources);
   const ontology = await findOntologyContext(asked, task, { sources, mayHear });
 
-  const isFromUser = !call.agent && given.length === 0;
+  const isFromUser = !call.agent && handed.length === 0 && !call.hasHeardOfAccounts;
   const { brandName } = services.store.get();
   const isUsersMessage = call.userStarted && !call.agent && request.intent === 'conversation';
   const context: AgentContext = {
@@ -128,7 +127,7 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
     connectionSources: ontology.sources,
     hasHeardOfAccounts,
     outputRules: request.intent === 'activation' ? agent.outputRules : '',
-    resources: Object.fromEntries(resources),
+    resources: Object.fromEntries(snapshot.resources),
     ...skills,
   };
   const { intent, expectedSessionId, images, files } = request;
@@ -169,6 +168,35 @@ async function chooseConversation(
   return begin({ scope: activationScope, fresh: true });
 }
 
+/**
+ * The agent as its model may know it. What it goes by can hold account data when agents have written it that knew of some; a
+ * system agent then works as it comes with the application.
+ */
+async function withoutUnsafeTexts(
+  { services, agent }: AgentDemand,
+  snapshot: ResourceSnapshot,
+  mayHear: () => Promise<boolean>,
+) {
+  const { connectionSources: own = [], ownership, harnessResources } = agent;
+  const { warnings } = snapshot;
+  if (own.length === 0 || (await mayHear())) return { snapshot, own, warnings };
+  if (ownership === 'user') throw new Refusal('AGENT_PROTECTED', AGENT_STAYS);
+  const shipped = await services.resources.snapshot(agent.id, { isShipped: true });
+  return { snapshot: shipped, own: [], warnings: harnessResources ? [...warnings, IMPROVEMENTS_STAY] : warnings };
+}
+
+/** The accounts whose data can be in texts of agents that the task names or quotes: the window prepares such messages. */
+async function sourcesQuotedIn({ services, agent }: AgentDemand, task: string) {
+  const quoted = services.connections.guidedTasks(agent.id).filter((text) => task.includes(text));
+  const named = task.match(/[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi) ?? [];
+  const traced = await services.traces.among(new Set([...quoted, ...named]));
+  return [...traced.values()].reduce(mergeConnectionSources, []);
+}
+
+const AGENT_STAYS =
+  'What this Agent goes by holds data of connected accounts, which goes only to a model behind HTTPS. Choose another model profile for this Agent.';
+const IMPROVEMENTS_STAY =
+  'The improvements of this Agent were left out: they hold data of connected accounts, which goes only to a model behind HTTPS. Choose another model profile to use them.';
 const CONVERSATION_STAYS =
   'This conversation holds data of connected accounts, which goes only to a model behind HTTPS. Choose another model profile for this Agent, or start a new chat.';
 const REQUEST_STAYS =

@@ -1,4 +1,4 @@
-import type { AgentStore } from '../../agents/service.js';
+import type { AgentStore, Staff } from '../../agents/service.js';
 import type { ConnectedAccounts, Connections, VopraAdapter } from '../../connections/service.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
@@ -14,9 +14,12 @@ import type {
   ExecutionRecords,
   OperationRequest,
 } from '../../executions/service.js';
+import type { Improving } from '../../improvement/service.js';
 import type { WorkspaceOntology } from '../../ontology/service.js';
 import type { OutputStore } from '../../outputs/service.js';
 import type { Schedules } from '../../schedules/service.js';
+import type { Equipment } from '../../skills/service.js';
+import type { AccountTraces } from '../../traces/service.js';
 import type { Invoke } from '../requests/invoke.js';
 
 /** A permission hangs on each of them, so none can be left out. */
@@ -24,7 +27,10 @@ export interface AgentInvokerServices {
   readonly invoke: Invoke;
   readonly registry: Registry;
   readonly agents: Pick<AgentStore, 'get' | 'list' | 'recordResourceSources'>;
-  readonly connections: Pick<Connections, 'list' | 'applicationBindings'>;
+  readonly guidance: Pick<Staff['guidance'], 'read'>;
+  readonly improvements: Pick<Improving['improvements'], 'settingsAfter'>;
+  readonly library: Pick<Equipment['library'], 'inspect'>;
+  readonly connections: Pick<Connections, 'list' | 'connectors' | 'applicationBindings'>;
   readonly runtime: Pick<AgentRuntime, 'status' | 'connectionContext'>;
   readonly records: Pick<ExecutionRecords, 'find' | 'list' | 'readSnapshot'>;
   readonly vopra: Pick<VopraAdapter, 'available'>;
@@ -32,6 +38,7 @@ export interface AgentInvokerServices {
   readonly ontology: Pick<WorkspaceOntology, 'exists' | 'connectionSources'>;
   readonly accounts: ConnectedAccounts;
   readonly earlierWork: EarlierWork;
+  readonly traces: Pick<AccountTraces, 'add' | 'among' | 'during'>;
   readonly schedules: Pick<Schedules, 'hasRun' | 'ownersOf' | 'connectionSources'>;
   /** Throws for what an isolated run must not do. */
   readonly policy: (request: OperationRequest) => void;
@@ -42,8 +49,11 @@ export type AskingRun = Pick<
   Execution,
   | 'id'
   | 'target'
+  | 'intent'
   | 'prompt'
+  | 'startedMs'
   | 'addedWords'
+  | 'tools'
   | 'profile'
   | 'agentContext'
   | 'workspaceDirectory'
@@ -144,9 +154,13 @@ export class Asking {
     this.services.policy(this.request);
   }
 
-  /** The agent that the request would change. */
+  /** The agent that the request would change, or give work to. */
   get changedAgent(): unknown {
-    return this.operation === 'daily-manager.settings.update' ? 'daily-manager' : this.input.agentId;
+    const { agentId, targetId, target } = this.input;
+    if (this.operation === 'daily-manager.settings.update') return 'daily-manager';
+    return (
+      agentId ?? targetId ?? (typeof target === 'object' && target !== null ? Reflect.get(target, 'id') : undefined)
+    );
   }
 
   setsOnly(...fields: readonly string[]): boolean {

@@ -31,6 +31,7 @@ const agents: Readonly<Record<string, readonly [abilities: readonly string[], se
     equipped: [['package'], { resourceSelection: { ...selection, plugins: ['p'] } }],
     mail: [['mail'], { resourceSelection: { ...selection, connections: inMail } }],
     secretary: [['mail', 'database'], { connections: inBoth }],
+    curator: [['graph'], { ontologyAccess: 'read-write' }],
     coder: [
       ['project', 'shell', '/data', '/data/lab', '/database', 'package'],
       { coding: { projectDirectory: '/work', packages: [], skills: [], extensions: [] } },
@@ -43,7 +44,8 @@ const ids = Object.keys(agents);
 const abilitiesOf = (id: string) => agents[id]?.[0] ?? [];
 const record = (id: string) =>
   ({
-    ...{ id, directory: `/agents/${id}`, ownership: 'user', inputs: [], bash: false },
+    ...{ id, name: id, defaultTask: '', directory: `/agents/${id}`, ownership: 'user', inputs: [], bash: false },
+    ontologyAccess: 'read',
     ...{ enabledConnectors: [], resourceSelection: selection, ...agents[id]?.[1] },
   }) as unknown as AgentRecordSchema;
 
@@ -81,26 +83,47 @@ const changing = (...kinds: string[]) =>
     .filter(([, { agents, changes }]) => agents === 'allowed' && kinds.includes(changes ?? ''))
     .map(([id]) => id);
 
-test.each(changing('texts', 'agent', 'task').filter((id) => !/improvements|newSession|daily-manager/.test(id)))(
-  '%s: an agent gains nothing through another one',
-  async (operation) => {
-    for (const asks of ids) {
-      const allowed = ids.filter((other) => gainsNothing(asks, other));
-      const found: string[] = [];
-      for (const agentId of ids) {
-        const request: TestRequest = [operation, { agentId, patch: { purpose: 'Another.' } }];
-        if (await isLetThrough(request, { as: asks, actsForUser: false })) found.push(agentId);
-      }
-      expect({ asks, found }).toEqual({ asks, found: allowed });
+test.each(
+  changing('texts', 'agent', 'task', 'work').filter(
+    (id) => !/improvements|newSession|daily-manager|evaluations/.test(id),
+  ),
+)('%s: an agent gains nothing through another one', async (operation) => {
+  for (const asks of ids) {
+    const allowed = ids.filter((other) => gainsNothing(asks, other));
+    const found: string[] = [];
+    for (const agentId of ids) {
+      const request: TestRequest = [operation, { agentId, patch: { purpose: 'Another.' } }];
+      if (await isLetThrough(request, { as: asks, actsForUser: false })) found.push(agentId);
     }
-  },
-);
+    expect({ asks, found }).toEqual({ asks, found: allowed });
+  }
+});
+
+/** All that the agent that creates agents can do with others, whether or not its contract lets the rest do the same. */
+const administered = [...registry.operations]
+  .filter(([, { agents, changes }]) => agents === 'allowed' || (!agents.everyone && changes))
+  .flatMap(([id, { changes = '' }]) => (['texts', 'agent', 'work'].includes(changes) ? id : []))
+  .filter((id) => id !== 'daily-manager.settings.update');
+
+test.each(administered)('%s: programs begin where the user speaks of their agent', async (operation) => {
+  for (const other of ids.filter((id) => id !== 'create-agent')) {
+    const reaches = (usersWords: string) =>
+      isLetThrough([operation, { agentId: other, target: { id: other } }], { as: 'create-agent', usersWords });
+    const runsPrograms = abilitiesOf(other).includes('shell');
+    expect([other, await reaches('Do it.')]).toEqual([other, !runsPrograms]);
+    expect([other, await reaches(`讓${other.toUpperCase()}照顧我的花園`)]).toEqual([other, true]);
+  }
+});
 
 test.each(['schedules.update', 'schedules.delete', 'schedules.control'])(
   '%s: a schedule is changed by its agent and by whom it is from',
   async (operation) => {
     const mayChange = async (asks: string, scheduleId: string, action = 'resume') =>
       isLetThrough([operation, { scheduleId, action }], { as: asks });
+    if (operation === 'schedules.update') {
+      const goesTo = (agentId: string) => isLetThrough([operation, { scheduleId: 'plain', agentId }], { as: 'plain' });
+      expect([await goesTo('equal'), await goesTo('shell')]).toEqual([true, false]);
+    }
     for (const asks of ids.filter((id) => id !== 'create-agent')) {
       for (const owner of ids) {
         expect([asks, owner, await mayChange(asks, owner)]).toEqual([asks, owner, asks === owner]);

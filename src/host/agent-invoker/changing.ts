@@ -1,6 +1,8 @@
-import { accountsOf, findAdvantage } from '../../agents/service.js';
+import { accountsOf, findAdvantage, runsPrograms } from '../../agents/service.js';
+import { speakOf } from '../../contracts/executions/users-words.js';
 import type { Changed } from '../../contracts/operation.js';
 import type { Asking } from './asking.js';
+import { isMadeHere, wordsOfUser } from './said.js';
 import { sourcesOfRun, worksIn } from './sources.js';
 
 type Answer = string | undefined;
@@ -11,8 +13,11 @@ type Answer = string | undefined;
  */
 const refusalsOf: { readonly [Kind in Changed]: (asking: Asking) => Answer | Promise<Answer> } = {
   own: () => undefined,
+  shared: () => undefined,
   texts: (asking) => refuseAdvantage(asking, asking.changedAgent),
   agent: (asking) => refuseAdvantage(asking, asking.changedAgent),
+  work: (asking) => refuseAdvantage(asking, asking.changedAgent),
+  request: (asking) => refuseUnspoken(asking, asking.changedAgent),
   task: async (asking) => ((await asking.speaksForUser()) ? undefined : refuseAdvantage(asking, asking.changedAgent)),
   async schedule(asking) {
     const { input, operation, run, services } = asking;
@@ -21,7 +26,8 @@ const refusalsOf: { readonly [Kind in Changed]: (asking: Asking) => Answer | Pro
     const { schedule, agentId: planner } = found;
     if (schedule.agentId !== run.target.id && planner !== run.target.id) return SCHEDULE;
     const sets = operation === 'schedules.update' || (operation === 'schedules.control' && input.action === 'resume');
-    return sets ? refuseAdvantage(asking, schedule.agentId) : undefined;
+    if (!sets) return undefined;
+    return (await refuseAdvantage(asking, schedule.agentId)) ?? refuseAdvantage(asking, input.agentId); // a new one
   },
   async run(asking) {
     const works = await worksIn(asking);
@@ -47,6 +53,52 @@ export const refusalOfChange = (asking: Asking): Answer | Promise<Answer> => {
   const changes = asking.contract?.changes;
   return changes && refusalsOf[changes](asking);
 };
+
+/**
+ * The same for the agent that creates agents, whose user has begun its run. It may go beyond its own rights, but what it has
+ * read misleads it as any other: an agent that can run programs gets its texts and its work where the user speaks of it.
+ */
+export async function refusalToAdminister(asking: Asking): Promise<Answer> {
+  const { contract, input, operation, services } = asking;
+  switch (contract?.changes) {
+    case 'texts':
+    case 'agent': {
+      const agentId = asking.changedAgent;
+      const isOwnWork = typeof agentId === 'string' && (await isMadeHere(asking, agentId));
+      return isOwnWork ? undefined : refuseUnspoken(asking, agentId);
+    }
+    case 'work':
+      return refuseUnspoken(asking, asking.changedAgent);
+    case 'schedule': {
+      if (operation !== 'schedules.update' && input.action !== 'resume') return undefined;
+      const found = await services.schedules.ownersOf(String(input.scheduleId)).catch(() => undefined);
+      return (await refuseUnspoken(asking, found?.schedule.agentId)) ?? refuseUnspoken(asking, input.agentId);
+    }
+    default:
+      return undefined;
+  }
+}
+
+/** Whether the user wants this agent to be at work: where it can run programs, only what the user says of it tells that. */
+export async function mayGiveWork(asking: Asking, agentId: string): Promise<boolean> {
+  return (await refuseUnspoken(asking, agentId)) === undefined;
+}
+
+/** Whether the user speaks of the skill that the request tries out: that runs what the skill says, with its sign-in. */
+export async function triesUnspokenSkill(asking: Asking): Promise<boolean> {
+  const skill = await asking.services.library.inspect(String(asking.input.id)).catch(() => undefined);
+  return !!skill && !speakOf(await wordsOfUser(asking, skill.latest.createdAt), skill.latest.name);
+}
+
+async function refuseUnspoken(asking: Asking, agentId: unknown): Promise<Answer> {
+  const needsNone = [asking.run.target.id, 'create-agent']; // who creates agents asks for the user's word itself
+  if (typeof agentId !== 'string' || needsNone.includes(agentId)) return undefined;
+  const agent = await asking.services.agents.get(agentId).catch(() => undefined); // the operation says who is missing
+  if (!agent || !runsPrograms(agent)) return undefined;
+  // Whoever makes an agent can name it by a word of the user's.
+  if (speakOf(await wordsOfUser(asking, agent.createdAt), agent.name)) return undefined;
+  return `That Agent can run programs. Ask whether it is meant: the user answers with its name, or talks to it directly. It is called ${agent.name}`;
+}
 
 async function refuseAdvantage({ run, services }: Asking, agentId: unknown): Promise<Answer> {
   if (typeof agentId !== 'string') return undefined;

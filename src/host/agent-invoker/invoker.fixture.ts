@@ -20,7 +20,13 @@ const system = ['dar-idovad', 'create-agent'];
 const agents = [...system, 'writer', 'reader'].map(
   (id) =>
     ({
-      ...{ id, directory: `/agents/${id}`, ownership: system.includes(id) ? 'system' : 'user' },
+      ...{
+        id,
+        name: id,
+        defaultTask: '',
+        directory: `/agents/${id}`,
+        ownership: system.includes(id) ? 'system' : 'user',
+      },
       inputs: [] as string[],
       enabledConnectors: id === 'reader' ? ['standard-mail'] : [],
     }) as AgentRecordSchema,
@@ -64,11 +70,15 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
     },
     connections: {
       applicationBindings: () => [{ connectionId: mailAccount, capabilities: ['mail.read'] }],
+      connectors: () => [],
       list: () => [
         { ...account, id: mailAccount, connectorId: 'standard-mail' },
         { ...account, id: databaseAccount, connectorId: 'sql-sqlite' },
       ],
     },
+    guidance: { read: async (agentId) => ({ agentId, groups: [], revision: '', quickPromptIds: [] }) },
+    library: { inspect: async () => ({ latest: { name: 'Deploy', createdAt: '' } }) as never },
+    improvements: { settingsAfter: async () => ({}) },
     runtime: { status: unexpected, connectionContext: () => undefined },
     records: noRecords,
     vopra: noVopra,
@@ -89,6 +99,7 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
       }),
       connectionSources: async () => [],
     },
+    traces: { add: async () => {}, among: async () => new Map(), during: (_place, _texts, _sources, write) => write() },
     policy: () => {},
     ...changes,
   });

@@ -6,7 +6,14 @@ import { type Envelope, failure } from '../../contracts/failure.js';
 import { type Family, Refusal } from '../../contracts/operation.js';
 import { createRegistry } from '../../contracts/registry.js';
 import { app } from '../../contracts/status.js';
-import { createTestInvoker, databaseAccount, mailAccount, type TestRequest, type TestRun } from './invoker.fixture.js';
+import {
+  createTestInvoker,
+  databaseAccount,
+  mailAccount,
+  noRecords,
+  type TestRequest,
+  type TestRun,
+} from './invoker.fixture.js';
 
 const creator: TestRun = { as: 'create-agent' };
 
@@ -15,7 +22,7 @@ test.each<TestRequest>([
   ['skills.library.import'],
   ['execution.start'],
   ['agents.delete', { agentId: 'writer' }],
-  ['agents.update', { agentId: 'writer', patch: { inputs: ['/data'], bash: true } }],
+  ['agents.update', { agentId: 'writer', expectedRevision: 1, patch: { ontologyAccess: 'none' } }],
 ])('the creator of agents may do what the user may: %s', async (...request) => {
   expect(await createTestInvoker().ask(request, creator)).toEqual({ ok: true, data: 'done' });
   expect(await createTestInvoker().ask(request, { id: 'create-agent', ownership: 'system' })).toMatchObject({
@@ -167,4 +174,19 @@ test('what a run has heard of accounts that its agent lacks keeps it from no wor
   // Its own account has to be approved still.
   const refused = { error: { code: 'AGENT_PROTECTED' } };
   expect(await ask(remember, { ...run, connections: connectionSources })).toMatchObject(refused);
+});
+
+test('the work of a run that reads an account while it is shown stays closed', async () => {
+  const executionId = '00000000-0000-4000-8000-000000000009';
+  let hasRead = false;
+  const { ask } = createTestInvoker({
+    records: { ...noRecords, find: async () => ({ outcome: { target: { id: 'reader' } } }) as never },
+    earlierWork: { refusalOf: async () => (hasRead ? 'It has read a mail.' : undefined) } as never,
+    async invoke() {
+      hasRead = true;
+      return { envelope: { ok: true, data: 'A mail.' }, text: '' };
+    },
+  });
+  const refused = { ok: false, error: { message: expect.stringContaining('It has read a mail.') } };
+  expect(await ask(['execution.output', { executionId }])).toMatchObject(refused);
 });

@@ -3,6 +3,7 @@ import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OperationInvoker } from '../../executions/service.js';
 import { failureOf } from '../requests/failure-of.js';
+import { withinAllowance } from './allowances.js';
 import { type AgentInvokerServices, Asking } from './asking.js';
 import { ladder } from './ladder.js';
 import { administer, passOn } from './passing.js';
@@ -35,5 +36,5 @@ async function answer(asking: Asking): Promise<Envelope> {
     const envelope = await rung.answer(asking);
     if (envelope) return envelope;
   }
-  return administers ? administer(asking) : passOn(asking);
+  return withinAllowance(asking, () => (administers ? administer(asking) : passOn(asking)));
 }

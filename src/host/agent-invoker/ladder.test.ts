@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { registry } from '../../contracts/families.js';
 import {
   createTestInvoker,
   databaseAccount,
@@ -20,10 +21,8 @@ const large = (bytes: number): Request => {
   return ['output.list', { path: 'a'.repeat(bytes - around) }];
 };
 
-/** Each rung that refuses, in order: what the agent is told, the request, and the nearest one that is let through. */
+/** Each rung that refuses and stands in no contract, in order: what the agent is told, the request, and the nearest one that is let through. */
 const refusals: [told: string, refused: Request, passes: Request, run?: Run, otherRun?: Run][] = [
-  ['Manage Pi runtime', ['pi.runtime.check'], ['pi.runtime.status']],
-  ['Desktop controls', ['desktop.status'], ['app.status']],
   ['Change desktop', ['settings.update', { desktop: {} }], ['settings.update', { workspaceName: 'Lab' }]],
   [
     'The user names the folder',
@@ -31,9 +30,14 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     ['settings.update', { outputDirectory: '/work/reports' }],
     { as: 'dar-idovad', usersWords: 'Put all reports into /work/reports.' },
   ],
-  ['reviewed sending', ['mail.send'], ['connections.tools', { id: mailAccount }]],
+  [
+    'as the skill says',
+    ['skills.library.test'],
+    ['skills.library.test'],
+    { as: 'create-agent', usersWords: 'Import my skills.' },
+    { as: 'create-agent', usersWords: 'Try out "deploy".' },
+  ],
   ['Test mail sign-in', ['connections.check', { id: mailAccount }], ['connections.check', { id: 'other' }]],
-  ['Agent transfer', ['agents.import.preview'], ['agents.inspect']],
   ['its own memory', ['agents.memory.read', { agentId: 'reader' }], ['agents.memory.read', own]],
   [
     'Quote that request exactly',
@@ -41,16 +45,11 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     ['agents.memory.save', quote],
     memorable,
   ],
-  ['Manage Agent organization', ['agents.groups.save'], ['agents.groups.list']],
-  ['Manage Agent organization', ['agents.delete', { agentId: 'reader' }], ['agents.inspect', { agentId: 'reader' }]],
-  ['without granting access', ['skills.credentials.save'], ['skills.credentials.list']],
-  ['without granting access', ['skills.library.import'], ['skills.library.read']],
   [
     'without granting access',
     ['agents.update', { ...own, patch: { resourceSelection: {} } }],
     ['agents.update', { ...own, patch: { purpose: '' } }],
   ],
-  ['trusted Pi plugins', ['pi.plugins.install'], ['pi.plugins.inspect']],
   ['Use Create agent', ['agents.create', { codemode: false }], ['agents.create', { name: 'A' }]],
   ['Ontology access is disabled', ['ontology.search'], ['ontology.search'], { ontologyAccess: 'none' }, {}],
   ['read-only ontology', ['ontology.schema', { action: 'register' }], ['ontology.schema', { action: 'inspect' }]],
@@ -89,12 +88,7 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     ['connectors.save', { definition: { id: 'sql-sqlite' } }],
     ['connectors.save', { definition: { id: 'own' } }],
   ],
-  ['Enter credentials only', ['connections.credential.save'], ['connections.list']],
-  ['exact reviewed change', ['connections.changes.execute'], ['connections.creation.list']],
-  ['exact reviewed connector', ['connectors.activate'], ['connectors.save']],
-  ['control setup progress', ['connections.setup.update'], ['connections.setup.start']],
   ['Test database sign-in', ['connections.session', { id: databaseAccount }], ['connections.session', { id: 'other' }]],
-  ['Test database sign-in', ['database.test'], ['connections.list']],
   [
     'from the application UI or CLI',
     ['agents.improvements.evolve'],
@@ -108,14 +102,6 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     ['agents.improvements.apply', { reason: 'It failed.' }],
     { ownership: 'system', improvementManagement: true },
   ],
-  ['starts target trials', ['agents.improvements.trial'], ['agents.improvements.list']],
-  ['Prepare reviewed improvements', ['agents.improvements.prepare'], ['agents.improvements.inspect']],
-  ['Manage prompt examples', ['agents.guidance.title'], ['agents.guidance.read']],
-  ['Prompt usage is recorded', ['agents.guidance.record'], ['agents.guidance.read']],
-  ['selection and retention', ['sessions.list'], ['agents.session']],
-  ['submit conversation input', ['execution.message'], ['execution.cancel', { executionId: 'other' }]],
-  ['visible handoff workflow', ['execution.start'], ['execution.cancel', { executionId: 'other' }]],
-  ['confirm or revoke app access', ['connections.access.approve'], ['connections.access.status']],
   ['Use connections.connect for', ['agents.create', { connections: [] }], ['agents.create', { name: 'A' }]],
   [
     'readable input paths or Bash',
@@ -128,6 +114,13 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     ['agents.validate', { configuration: { inputs: ['/home/me/.ssh'] } }],
     ['agents.validate', { configuration: { name: 'A' } }],
   ],
+  [
+    'cost money',
+    ['evaluations.start', { agentId: 'writer' }],
+    ['evaluations.start', { agentId: 'writer' }],
+    { actsForUser: false },
+    {},
+  ],
   ['exceeds 32768', large(32_769), large(32_768)],
   [
     'this running schedule',
@@ -135,23 +128,26 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     ['schedules.control', { scheduleId: 'running', action: 'pause' }],
   ],
   ['Only a request that the user has made', ['agents.handoff'], ['agents.handoff'], { actsForUser: false }, {}],
-  ['reuse the application account', ['connections.remove'], ['connections.inspect']],
-  ['user-only login card', ['vopra.auth.login'], ['vopra.auth.status']],
-  ['Enter API keys', ['provider.key.save'], ['provider.status']],
-  ['authorization codes', ['provider.auth.submit'], ['provider.auth.status']],
   [
     'outside this private-data execution',
     ['settings.update', { workspaceName: 'Lab' }],
     ['settings.get'],
     { connectionConsent: consent },
   ],
-  ['continues a handoff', ['agents.handoff.continue'], ['agents.handoff']],
   ['Handoff is requested', ['agents.list'], ['agents.route'], { isHandedOver: true }],
   ['Use agents.specialists', ['agents.create'], ['agents.create'], { as: 'dar-idovad' }, {}],
   ['it would stop', ['execution.cancel'], ['execution.cancel', { executionId: 'other' }]],
-  ['delete outputs', ['output.reveal'], ['output.read']],
-  ['Use write_output', ['output.write'], ['output.stat']],
 ];
+
+const barred = [...registry.operations].flatMap(([id, { agents }]) =>
+  agents === 'allowed' ? [] : [[id, agents] as const],
+);
+
+test.each(barred)('%s is for the user, as its contract says', async (operation, { refuse, everyone = false }) => {
+  const { ask } = createTestInvoker();
+  expect(await ask([operation])).toMatchObject({ ok: false, error: { message: expect.stringContaining(refuse) } });
+  expect(await ask([operation], { as: 'create-agent', usersWords: 'Deploy.' })).toMatchObject({ ok: !everyone });
+});
 
 test.each(refusals)('%s', async (told, refused, passes, run, otherRun = run) => {
   const { ask, passed } = createTestInvoker();

@@ -8,8 +8,9 @@ import type { Barred } from '../../contracts/operation.js';
 import { fitsBorder } from '../../contracts/request.js';
 import { passReviewedChange, readConnector, readDatabase, readMail } from './account-requests.js';
 import type { Asking } from './asking.js';
-import { refusalOfChange } from './changing.js';
+import { refusalOfChange, refusalToAdminister, triesUnspokenSkill } from './changing.js';
 import { movesUnasked, namesForeignFile } from './named-files.js';
+import { refusalOfPowers } from './new-powers.js';
 import { quotesClause } from './quotation.js';
 
 interface Rung {
@@ -51,6 +52,12 @@ const barred =
 const ofOthers: ByContract = async (asking, administers) => {
   const refuse = administers ? undefined : await refusalOfChange(asking);
   return refuse === undefined ? undefined : { refuse };
+};
+
+/** The user's authority ends where programs begin that the user has not spoken of. */
+const byUsersWord: ByContract = async (asking, administers) => {
+  const refuse = administers ? ((await refusalOfPowers(asking)) ?? (await refusalToAdminister(asking))) : undefined;
+  return refuse === undefined ? undefined : { refuse, everyone };
 };
 
 /** What has no contract goes on: nobody answers it, so the application itself says that it does not offer it. */
@@ -95,6 +102,14 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     everyone,
     when: movesUnasked,
     refuse: 'The user names the folder, in the message that asks for this change or in Configuration.',
+  },
+  byUsersWord,
+  {
+    on: ['skills.library.test'],
+    everyone,
+    when: triesUnspokenSkill,
+    refuse:
+      'A test runs programs as the skill says, with its sign-in. Have the user answer with the name of the skill, or test it in Resources.',
   },
   {
     on: ['agents.memory.read', 'agents.memory.save', 'agents.memory.forget'],
@@ -227,7 +242,7 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     on: ['agents.create', 'agents.update', 'agents.validate'], // which tells what files there are
     when: (asking) => asking.sets('inputs', 'bash'),
     refuse:
-      'Only the user can configure readable input paths or Bash, through the UI or CLI, or by asking Create agent for them.',
+      'Only the user can configure readable input paths or Bash, through the UI or CLI. Create agent takes paths that its user names.',
     fields: (asking) => ['inputs', 'bash'].filter((field) => asking.sets(field)),
   },
   {
@@ -243,6 +258,12 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
       (await services.schedules.hasRun(String(input.scheduleId), run.id)),
     code: 'INVALID_REQUEST',
     refuse: 'Cancel or delete this running schedule from the UI or another Agent.',
+  },
+  {
+    on: ['evaluations.start'],
+    everyone,
+    when: ({ context, run }) => !context.actsForUser || run.intent !== 'conversation',
+    refuse: 'Tests ask the provider and cost money, so an Agent starts them only while its user talks to it.',
   },
   ofOthers,
   {

@@ -7,16 +7,16 @@ import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OperationRequest } from '../../executions/service.js';
 import type { Asking } from './asking.js';
+import { mayGiveWork } from './changing.js';
+import { wordsOfUser } from './said.js';
+import { hearing, leavingTraces, refuseTracedText } from './shared-texts.js';
 import { refuseWorkOfOthers, sourcesOfRequest, sourcesOfRun } from './sources.js';
 
 /** Has a permitted request answered. */
 export function passOn(asking: Asking): Promise<Envelope> {
-  const { operation, input, run, services } = asking;
-  // An account is connected for the agent that asks, whomever it names.
+  const { operation, services } = asking;
   const request =
-    operation === 'connections.connect'
-      ? { ...asking.request, input: { ...input, agentId: run.target.id } }
-      : asking.request;
+    operation === 'connections.connect' ? { ...asking.request, input: connectedAs(asking) } : asking.request;
   // What all agents know is there for each whose model may hear of accounts. Otherwise a single mail would close it to most.
   const freshAccess = services.vopra.available() && asking.contract?.shows !== 'knowledge';
   return guarded(asking, {
@@ -26,6 +26,13 @@ export function passOn(asking: Asking): Promise<Envelope> {
     failed:
       'The requested content or operation could not be verified. Inspect it from the user interface before retrying.',
   });
+}
+
+/** An account is connected for the agent that asks, whomever it names. Every agent reads the label of a new one. */
+function connectedAs(asking: Asking): OperationRequest['input'] {
+  const { label, ...input } = asking.input;
+  const mayName = label !== undefined && sourcesOfRun(asking).length === 0;
+  return { ...input, ...(mayName && { label }), agentId: asking.run.target.id };
 }
 
 /** The same with the authority of the user. What the run starts or saves still counts as that of an agent. */
@@ -50,10 +57,11 @@ async function guarded(asking: Asking, { sources, call, freshAccess, failed }: G
   try {
     const show = async () => {
       await refuseWorkOfOthers(asking);
+      await refuseTracedText(asking);
       await traceTexts(asking);
-      const answer = await call();
+      const answer = await leavingTraces(asking, call);
       await refuseWorkOfOthers(asking); // the run that is shown can have read an account meanwhile
-      return answer;
+      return hearing(asking, answer);
     };
     return await accounts.guard(asking.run.agentContext, sources, show, { freshAccess });
   } catch (error) {
@@ -80,6 +88,9 @@ const requestContext = (asking: Asking): AgentRequestContext => ({
   workspace: asking.run.workspaceDirectory,
   root: asking.run.outputDirectory,
   connectionSources: sourcesOfRun(asking),
+  hasHeardOfAccounts: asking.run.agentContext?.hasHeardOfAccounts ?? false,
+  usersWords: () => wordsOfUser(asking),
+  mayGiveWork: (agentId) => mayGiveWork(asking, agentId),
   async mayHearOfAccounts() {
     const mayHear = await asking.services.earlierWork.mayHear(asking.run);
     if (mayHear && asking.run.agentContext) asking.run.agentContext.hasHeardOfAccounts = true;
@@ -87,10 +98,11 @@ const requestContext = (asking: Asking): AgentRequestContext => ({
   },
 });
 
-/** Another agent's texts now hold what this run has seen of connected accounts. */
-async function traceTexts({ contract, input, run, services }: Asking): Promise<void> {
+/** Another agent's texts now hold what this run has seen of connected accounts. No agent goes by what it says of itself. */
+async function traceTexts({ contract, operation, input, run, services }: Asking): Promise<void> {
   const sources = run.agentContext?.connectionSources ?? [];
-  if (contract?.changes !== 'texts' || sources.length === 0 || typeof input.agentId !== 'string') return;
+  if (contract?.changes !== 'texts' || operation === 'agents.capabilities.update') return;
+  if (sources.length === 0 || typeof input.agentId !== 'string') return;
   const { id, directory } = await services.agents.get(input.agentId);
   await services.agents.recordResourceSources(id, directory, sources);
 }

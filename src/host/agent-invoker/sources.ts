@@ -23,26 +23,12 @@ const vopraAccount: Sources = [{ connectionId: VOPRA_CONNECTION_ID, capabilities
 /** The accounts whose data can be in what a request shows. */
 const sourcesOf: { readonly [Kind in Shown]: (asking: Asking, isChecked: boolean) => Sources | Promise<Sources> } = {
   nothing: () => [],
-  names: async (asking) => {
-    heard(asking, await sourcesOfAgents(asking));
-    return [];
-  },
+  names: () => [], // like what agents share, they are looked at one by one in the answer
   agents: async (asking, isChecked) => seenInList(asking, isChecked, await sourcesOfAgents(asking)),
   texts: sourcesOfTexts,
   schedules: sourcesOfTexts,
   conversations: sourcesOfTexts,
-  shared: (asking) => {
-    heard(asking, asking.services.connections.applicationBindings()); // whoever uses these may have written it
-    return [];
-  },
-  notes: (asking) => {
-    const accounts = asking.services.connections.applicationBindings();
-    heard(
-      asking,
-      accounts.filter(({ connectionId }) => connectionId !== VOPRA_CONNECTION_ID), // the logs themselves come from there
-    );
-    return [];
-  },
+  shared: () => [],
   outputs: async (asking, isChecked) => seenInList(asking, isChecked, await sourcesOfOutputs(asking)),
   work: sourcesOfWork,
   knowledge: ({ services }) => ontologySources(services.ontology),

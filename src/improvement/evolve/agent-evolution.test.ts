@@ -1,5 +1,8 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { writeModelsFile } from '../../../tests/kit/scripted-provider-models.js';
+import { runningAgent } from '../../contracts/call.fixture.js';
+import { piPaths } from '../../contracts/paths.js';
 import { openTestHost } from '../../host/host.fixture.js';
 import { observation, skill } from './observation.fixture.js';
 
@@ -124,6 +127,26 @@ test('while a model works on an agent, others wait, and what changed meanwhile i
   answer(better);
   expect(await review).toMatchObject(failed('AGENT_CONFLICT', 'Agent resources changed while the model was working.'));
   expect(await proposals()).toEqual([]);
+});
+
+test('what a model has worked out is applied although the agent has become a favourite meanwhile', async () => {
+  const { host, agentId, evolve } = await openWithCounter();
+  const review = evolve({ autoApply: true });
+  const { answer } = await asked(host);
+  await host.data('agents.organize', { agents: [{ agentId, expectedRevision: 1 }], patch: { favorite: true } });
+  answer(better);
+  expect(await review).toMatchObject({ data: { applied: { status: 'applied', currentRevision: 3 } } });
+});
+
+test('no model in the open reviews an agent that was written with account data at hand', async () => {
+  const { host, agentId, evolve } = await openWithCounter({
+    prepare: (directory) => writeModelsFile(piPaths(directory).agentDir, 'http://127.0.0.1:9/', [{ id: 'lab' }]),
+  });
+  const connectionSources = [{ connectionId: crypto.randomUUID(), capabilities: ['mail.read'] }];
+  const change = { agentId, expectedRevision: 1, patch: { purpose: 'PIN 4711' } };
+  await host.data('agents.update', change, { agent: runningAgent({ agentId, connectionSources }) });
+  expect(await evolve()).toMatchObject(failed('AGENT_PROTECTED', 'Choose another High model'));
+  expect(host.workers.flatMap(({ started }) => started)).toEqual([]);
 });
 
 test('evidence that no reply could hold is left out of it, and the proposal stands', async () => {

@@ -14,7 +14,7 @@ export interface EvolutionServices extends EvidenceServices, HighProfileServices
   readonly store: Pick<SettingsStore, 'get'>;
   readonly catalog: Pick<Providers['catalog'], 'destination' | 'has'>;
   readonly marks: Marks;
-  readonly agents: Pick<AgentStore, 'recordResourceSources'>;
+  readonly agents: Pick<AgentStore, 'get' | 'recordResourceSources'>;
   readonly improvements: ImprovableAgents;
 }
 
@@ -64,7 +64,9 @@ export class AgentEvolution {
       found ??= services.catalog.destination(profile.provider, profile.model);
       return found;
     };
-    if (agent?.connectionSources.length && !(await destination())) throw new Refusal('AGENT_PROTECTED', REQUEST_STAYS);
+    const { connectionSources: own } = await services.agents.get(input.agentId);
+    const holdsAccountData = own?.length || agent?.connectionSources.length;
+    if (holdsAccountData && !(await destination())) throw new Refusal('AGENT_PROTECTED', DATA_STAYS);
     const reader = { destination, isAgentAsking: agent !== undefined };
     const { observations, sources } = await gatherEvidence(services, input, reader);
     const review: EvolveServices = {
@@ -78,5 +80,5 @@ export class AgentEvolution {
   }
 }
 
-const REQUEST_STAYS =
-  'This request holds data of connected accounts, which goes only to a model behind HTTPS. Choose another High model.';
+const DATA_STAYS =
+  'The request, or what this Agent goes by, holds data of connected accounts, which goes only to a model behind HTTPS. Choose another High model.';

@@ -5,7 +5,7 @@ export const administration = [
   'Complete requested setup yourself, including resource selections and the management of global resources.',
   'Where a guide reserves something for the user or restricts the model, it means ordinary agents, not you.',
   'The selected resources below describe the tools that were loaded for this execution; they do not restrict administration.',
-  'Secrets go through the secure sign-in and credential forms.',
+  'Secrets go through the secure sign-in and credential forms, and what runs programs or opens files begins with the own words of the user: ask for them where an operation says so.',
   'Preserve unrelated choices, verify results, and run trials or schedules only on request.',
 ];
 

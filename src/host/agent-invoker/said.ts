@@ -1,0 +1,68 @@
+import type { ToolEvidenceSchema } from '../../contracts/executions/tool-evidence.js';
+import { usersWordsIn, withoutLinesOf } from '../../contracts/executions/users-words.js';
+import { remembered } from '../../kernel/remembered.js';
+import type { Asking } from './asking.js';
+
+/** How many of the agent's latest executions are looked through for turns of the same conversation. */
+const MAX_EXECUTIONS = 50;
+
+/** A turn of the conversation in which an agent asks for something. */
+interface Turn {
+  /** When it began. */
+  readonly at: string;
+  /** What the user has said in it. */
+  readonly words: string;
+  readonly tools: readonly ToolEvidenceSchema[];
+}
+
+/**
+ * What the user has said to the agent in this conversation: a mere "yes" follows on the name. Texts that agents have put down
+ * for the user to send, such as prompt examples, are nobody's word. `since` leaves out what was said before.
+ */
+export async function wordsOfUser(asking: Asking, since?: string): Promise<string> {
+  const turns = await turnsOf(asking);
+  return turns.flatMap(({ at, words }) => (since === undefined || at > since ? words : [])).join('\n');
+}
+
+/** Whether the agent was made in this conversation. */
+export async function isMadeHere(asking: Asking, agentId: string): Promise<boolean> {
+  const tools = (await turnsOf(asking)).flatMap((turn) => turn.tools);
+  return tools.some(
+    ({ operation, effect }) =>
+      operation === 'agents.create' && effect?.kind === 'agent-saved' && effect.agentId === agentId,
+  );
+}
+
+const turnsOf = remembered(async (asking: Asking): Promise<readonly Turn[]> => {
+  const { context, run, services } = asking;
+  const { agents, guidance, records } = services;
+  const { id: agentId } = run.target;
+  const [{ defaultTask }, { groups }] = await Promise.all([agents.get(agentId), guidance.read(agentId)]);
+  const offered = [defaultTask, ...groups.flatMap(({ items }) => items.map(({ prompt }) => prompt))];
+  const wordsIn = ({ actsForUser, usersWords = '' }: typeof context) =>
+    actsForUser ? withoutLinesOf(usersWords, offered) : '';
+
+  const now: Turn = {
+    at: new Date(run.startedMs).toISOString(),
+    words: [wordsIn(context), ...run.addedWords.map((added) => withoutLinesOf(usersWordsIn(added), offered))].join(
+      '\n',
+    ),
+    tools: run.tools,
+  };
+  const earlier = (await executionsOf(asking)).map(async ({ id, startedAt }): Promise<Turn[]> => {
+    const [snapshot, record] = await Promise.all([records.readSnapshot(id), records.find(id).catch(() => undefined)]);
+    return snapshot ? [{ at: startedAt, words: wordsIn(snapshot.context), tools: record?.tools ?? [] }] : [];
+  });
+  return [now, ...(await Promise.all(earlier)).flat()];
+});
+
+/** The earlier ones of the same conversation. */
+async function executionsOf({ context, run, services }: Asking) {
+  const found = [];
+  for (let offset: number | null = 0; offset !== null && offset < MAX_EXECUTIONS; ) {
+    const page = await services.records.list({ agentId: run.target.id, offset });
+    found.push(...page.executions);
+    offset = page.nextOffset;
+  }
+  return found.filter(({ id, sessionId }) => id !== run.id && sessionId === context.sessionId);
+}
