@@ -53,6 +53,11 @@ test('an agent reviews a log with its four tools, and a later run tells what hap
     ({ messages }) => {
       const overview = JSON.parse(messages.at(-1)?.text ?? '');
       expect(overview.savedEvents).toMatchObject({ last1Days: 2 });
+      return call('site_history_overview', { since: '2026-01-02T00:00:00+08:00', until: '2026-01-03T00:00:00+08:00' });
+    },
+    ({ messages }) => {
+      const overview = JSON.parse(messages.at(-1)?.text ?? '');
+      expect([overview.events.data.total, overview.collectedEvents.data.total]).toEqual([2, 0]);
       return call('site_history_details', { eventId: overview.events.data.items[0].eventId });
     },
     ({ messages }) => {

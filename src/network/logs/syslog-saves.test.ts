@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { readEvidence } from './evidence-folder.js';
+import { beginEvidence, evidencePath, readEvidence, writeEvidence } from './evidence-folder.js';
 import { openLab } from './syslog-lab.fixture.js';
 
 const refusal = (detail: string) =>
@@ -35,6 +35,48 @@ test('saves of a run add up, and a later word replaces an earlier one in its pla
   expect(evidence).toHaveLength(1);
   const groups = await lab.syslog.pages.inspect(lab.workspace, { runId, view: 'coverage' });
   expect(groups.items.filter(({ state }) => state === 'addressed').map(({ id }) => id)).toEqual(['e5', 'e6']);
+});
+
+/** How many files there are of each save that has any. */
+const evidenceIn = (workspace: string) => {
+  const names = readdirSync(join(workspace, '.ruravo-syslog/evidence')).map((name) => name.slice(0, 32));
+  return Object.fromEntries(names.map((name) => [name, names.filter((other) => other === name).length]));
+};
+const nameOf = ({ path }: { path: string }) => path.slice(-37, -5);
+
+test('a port that flaps is judged once, and drafts leave nothing behind', async () => {
+  const change = (n: number) => {
+    const time = new Date(Date.UTC(2026, 0, 2) + n * 1_000).toISOString();
+    return `syslogd: [sw-1] [${time}] Link Status: Port8 link is ${n % 2 ? 'up, duplex=Full, speed=1000' : 'down.'}`;
+  };
+  const lab = openLab(Array.from({ length: 1_000 }, (_, n) => `<189>Jan  2 03:04:05 root-1 ${change(n)}`).join('\n'));
+  const { runId } = await lab.analyze();
+  const { groups } = await lab.judgeAll(runId);
+  expect(groups).toHaveLength(1);
+  for (let time = 0; time < 5; time++) await lab.save({ runId, groups, finalize: false });
+  const saved = await lab.save({ runId });
+  expect(saved).toMatchObject({ status: 'complete', retainedEvents: 1_000 });
+  const files = evidenceIn(lab.workspace);
+  expect(Object.keys(files)).toEqual([nameOf(saved)]);
+  expect(statSync(join(lab.workspace, '.ruravo-syslog/reviews.sqlite')).size).toBeLessThan(5_000_000);
+});
+
+test('a save that was interrupted is cleared up by the next one, which loses nothing', async () => {
+  const lab = openLab();
+  const { runId } = await lab.analyze();
+  const first = await lab.save({ runId, finalize: false, evidence: [keep('e5')] }, 'first');
+  await beginEvidence(lab.workspace, 'user:lost');
+  const bytes = Buffer.from('{}');
+  await writeEvidence(lab.workspace, [{ path: evidencePath('user:lost'), bytes }], undefined);
+  expect(Object.keys(evidenceIn(lab.workspace))).toHaveLength(3);
+
+  await expect(lab.save({ runId, finalize: false })).rejects.toEqual(refusal('Provide evidence judgments'));
+  expect(evidenceIn(lab.workspace)).toEqual({ [nameOf(first)]: 1 });
+  const aborted = lab.save({ runId, finalize: false, evidence: [keep('e6')] }, 'second', AbortSignal.abort());
+  await expect(aborted).rejects.toEqual(refusal('Save cancelled.'));
+  const second = await lab.save({ runId, finalize: false, evidence: [keep('e6')] }, 'second');
+  expect([second.retainedEvents, evidenceIn(lab.workspace)]).toEqual([2, { [nameOf(second)]: 1 }]);
+  expect(await lab.save({ runId, finalize: false, evidence: [keep('e5')] }, 'first')).toEqual(first);
 });
 
 const ignore = (candidateId: string) => ({

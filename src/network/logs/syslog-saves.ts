@@ -2,7 +2,7 @@ import type { SyslogSaveResponse, SyslogSaveSchema } from '../../contracts/netwo
 import { sha256 } from '../../kernel/json.js';
 import { SerialQueue } from '../../kernel/serial-queue.js';
 import { refused } from '../refusal.js';
-import { evidencePath, writeEvidence } from './evidence-folder.js';
+import { beginEvidence, endEvidence, evidencePath, unfinishedSave, writeEvidence } from './evidence-folder.js';
 import type { Reviews } from './history/reviews.js';
 import { type Knowledge, tellOntology } from './knowledge/tell-ontology.js';
 import type { RunPages } from './run/run-pages.js';
@@ -62,20 +62,37 @@ export class SyslogSaves {
     if (receipt && receipt.fingerprint !== fingerprint) throw refused('Save key already used with different content.');
     if (receipt) return receipt.result;
 
+    await this.#clearUp(workspace); // what a power cut has left
     const run = await this.pages.openRun(workspace, input.runId);
     const { collection } = run;
     const path = evidencePath(saveKey);
     const request = { input, path, attribution, collection };
     const { files, document, history, response, notable } = await run.ask('prepareSave', [request]);
     if (signal?.aborted) throw refused('Save cancelled.');
-    const digest = await writeEvidence(workspace, files, signal);
-    const result: SyslogSaveResponse = { path, sha256: digest, ...response };
-    await this.reviews.call('save', [workspace, { saveKey, fingerprint, result, document, history }]);
-    if (collection && result.status === 'complete' && result.retainedEvents > 0) {
-      await tellOntology(this.ontology, collection.sourceRootId, notable).catch((error) => {
-        console.error('The ontology did not hear of a log review:', error); // which is saved all the same
-      });
+    await beginEvidence(workspace, saveKey);
+    try {
+      const digest = await writeEvidence(workspace, files, signal);
+      const result: SyslogSaveResponse = { path, sha256: digest, ...response };
+      await this.reviews.call('save', [workspace, { saveKey, fingerprint, result, document, history }]);
+      if (collection && result.status === 'complete' && result.retainedEvents > 0) {
+        await tellOntology(this.ontology, collection.sourceRootId, notable).catch((error) => {
+          console.error('The ontology did not hear of a log review:', error); // which is saved all the same
+        });
+      }
+      return result;
+    } finally {
+      await this.#clearUp(workspace);
     }
-    return result;
+  }
+
+  /** Ends the save that has begun to write: with a receipt, it replaces earlier drafts, and without one, nothing stays of it. */
+  async #clearUp(workspace: string): Promise<void> {
+    try {
+      const saveKey = await unfinishedSave(workspace);
+      if (saveKey === undefined) return;
+      await endEvidence(workspace, await this.reviews.call('needlessEvidence', [workspace, saveKey]));
+    } catch (error) {
+      console.error('Evidence that nobody needs is still there:', error); // until the next save
+    }
   }
 }

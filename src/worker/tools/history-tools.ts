@@ -22,19 +22,21 @@ export const createHistoryTools = (invoke: InvokeOperation): OwnTool[] => [
     name: 'site_history_overview',
     label: 'Site history overview',
     description:
-      'Begin here for questions about the past of the network: the latest saved device inventories, the latest saved events, and how many events there are of which time. With since and until, the events of batches collected in that interval. An event can be collected and saved long after it happened, and those of files are never collected: savedSince holds what was saved from since on, and the time.eventTime of each tells when it happened.',
+      'Begin here for questions about the past of the network: the latest saved device inventories, the latest saved events, and how many events there are of which time. With since and until, the events that happened in that interval by their own time, the events of batches that were collected in it, and the inventories before its end. The offset of since is the zone in which times without one are read.',
     async answer(ask, interval) {
-      const isAboutAll = Object.keys(interval).length === 0;
-      const events = { ...(!isAboutAll && { timeField: 'collectedAt' }), ...interval, limit: 4 };
-      return {
-        deviceInventories: await ask({ operation: 'devices.snapshots.list', input: {} }),
-        events: await ask({ operation: 'syslog.history.query', input: events }),
-        ...(isAboutAll
-          ? { savedEvents: await countByAge(ask) }
-          : {
-              savedSince: await ask({ operation: 'syslog.history.query', input: { since: interval.since, limit: 4 } }),
-            }),
-      };
+      const events = (input: object) => ask({ operation: 'syslog.history.query', input: { ...input, limit: 4 } });
+      const { until: before } = interval;
+      const deviceInventories = await ask({
+        operation: 'devices.snapshots.list',
+        input: { ...(before && { before }) },
+      });
+      return Object.keys(interval).length === 0
+        ? { deviceInventories, events: await events({}), savedEvents: await countByAge(ask) }
+        : {
+            deviceInventories,
+            events: await events({ timeField: 'eventTime', ...interval }),
+            collectedEvents: await events({ timeField: 'collectedAt', ...interval }),
+          };
     },
   }),
   createTool(invoke, {
@@ -55,7 +57,7 @@ export const createHistoryTools = (invoke: InvokeOperation): OwnTool[] => [
     name: 'syslog_save_batch',
     label: 'Save syslog batches',
     description:
-      'Keep the judgments of a review and the original lines of what matters. Judge groups (syslog.inspect, view "groups") and candidates by their short names. finalize false saves a draft; a refusal names what is still missing. Use a new idempotencyKey for each save, and the same one to retry it.',
+      'Keep the judgments of a review and the original lines of what matters. Judge groups (syslog.inspect, view "groups") by their ids and candidates by their short names; all ups and downs of a port are one group. finalize false saves a draft; a refusal names what is still missing. Use a new idempotencyKey for each save, and the same one to retry it.',
     answer: (ask, { idempotencyKey, ...input }) => ask({ operation: 'syslog.save', input, idempotencyKey }),
   }),
 ];

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { analyse } from './analyse.js';
-import { stateLinks, timeOf } from './event-times.js';
+import { happenedAt, stateLinks, timeOf } from './event-times.js';
 
 /** Each change of one port: when, and what its switch says of it. */
 function linked(...changes: [second: number, state: 'up' | 'down', port?: number][]) {
@@ -29,4 +29,25 @@ test.each([
 ])('ties of %j leave %i links', (seconds, count) => {
   const times = linked(...seconds.map((second): [number, 'up'] => [second, 'up']));
   expect(times.filter(({ previousEventId }) => previousEventId)).toHaveLength(count);
+});
+
+test('a log of the first minutes of a year is of that year, wherever it is saved', () => {
+  const at = (text: string) => happenedAt({ outerTimeText: text }, '2026-12-31T23:30:00.000Z', '+08:00');
+  expect(['Dec 31 23:59:00', 'Jan  1 07:29:00'].map(at)).toEqual([
+    '2026-12-31T15:59:00.000Z',
+    '2026-12-31T23:29:00.000Z',
+  ]);
+});
+
+test.each([
+  [{ eventTime: '2025-12-30T04:00:00+08:00', outerTimeText: 'Jan  2 03:04:05' }, '2025-12-29T20:00:00.000Z'],
+  [{ outerTimeText: '2025-12-30T03:04:05.123456+0100' }, '2025-12-30T02:04:05.123Z'],
+  [{ outerTimeText: '2025-12-30T03:04:05,123Z' }, '2025-12-30T03:04:05.123Z'],
+  [{ outerTimeText: 'Jan  2 03:04:05' }, '2026-01-02T02:04:05.000Z'],
+  [{ outerTimeText: 'Dec 30 03:04:05.5' }, '2025-12-30T02:04:05.500Z'],
+  [{ outerTimeText: 'Dec 30 2024 03:04:05' }, '2024-12-30T02:04:05.000Z'],
+  [{ upstreamTimestampText: 'now' }, null],
+  [{}, null],
+])('%j, saved in January 2026 and asked for in Berlin, was at %s', (time, at) => {
+  expect(happenedAt(time, '2026-01-02T12:00:00.000Z', '+01:00')).toBe(at);
 });

@@ -22,9 +22,7 @@ export function stateLinks(events: readonly SyslogEvent[]): StateLinks {
     const isPorts = event.eventType === 'network.interface.state_changed' && event.attributes.interface;
     return isPorts && event.embeddedSource && !Number.isNaN(at) ? [{ event, at }] : [];
   });
-  const portOf = ({ event }: (typeof changes)[number]) =>
-    JSON.stringify([event.hostname, event.embeddedSource, event.attributes.interface]);
-  for (const ofPort of groupBy(changes, portOf).values()) {
+  for (const ofPort of groupBy(changes, ({ event }) => portOf(event)).values()) {
     ofPort.sort((left, right) => left.at - right.at);
     for (const [index, { event, at }] of ofPort.entries()) {
       const previous = ofPort[index - 1];
@@ -36,6 +34,13 @@ export function stateLinks(events: readonly SyslogEvent[]): StateLinks {
   }
   return links;
 }
+
+/** Names the port of an event. Many switches have one of the same name. */
+export const portOf = ({ hostname, embeddedSource, attributes }: SyslogEvent): string =>
+  JSON.stringify([hostname, embeddedSource, portName(attributes.interface ?? '')]);
+
+/** The same for "Port8", "port 8" and "8": rules and people write it as they like. */
+export const portName = (port: string): string => port.toLowerCase().replace(/^port[\s_-]*(?=\d)/, '');
 
 /** Whether the port was in another state before. */
 export const isChange = ({ attributes }: SyslogEvent, link: StateLink | undefined): link is StateLink =>
@@ -63,4 +68,24 @@ export function timeOf(
       elapsedSeconds: String(link.elapsedMs / 1_000),
     }),
   };
+}
+
+const DAY_MS = 86_400_000;
+
+/**
+ * The moment that the event itself tells, in UTC; null when it tells none. Many a log names neither year nor zone: it is read
+ * in `zone`, such as "+01:00", as the last such day before it was saved.
+ */
+export function happenedAt(time: TimeRecord, savedAt: string, zone: string): string | null {
+  const text = (time.eventTime ?? time.upstreamTimestampText ?? time.outerTimeText ?? '').replace(',', '.');
+  const at = /^[A-Z][a-z]{2} +\d/.test(text) ? readInZone(text, savedAt, zone.replace(':', '')) : Date.parse(text);
+  return Number.isNaN(at) ? null : new Date(at).toISOString();
+}
+
+function readInZone(text: string, savedAt: string, zone: string): number {
+  const inYear = (year: number | '') => Date.parse(`${text} ${year} GMT${zone}`);
+  if (/\b\d{4}\b/.test(text)) return inYear('');
+  const latest = Date.parse(savedAt) + DAY_MS; // elsewhere a new year may have begun
+  const year = new Date(latest).getUTCFullYear();
+  return inYear(inYear(year) > latest ? year - 1 : year);
 }

@@ -54,6 +54,24 @@ test('groups hold what is alike in all that counts, and what was not understood 
   expect(groups.map(({ events }) => events.map(({ line }) => line))).toEqual([[1, 2], [3], [4, 5], [6], [7]]);
 });
 
+test('all ups and downs of a port are one group, whatever else has a port of that name', () => {
+  const says = (device: string, second: number, state: string) =>
+    `<189>syslogd: [${device}] [2026-01-02T03:04:0${second}Z] Link Status: Port8 link is ${state}`;
+  const [down, up] = ['down.', 'up, duplex=Full, speed=1000'];
+  const changes = [down, up, down, up].flatMap((state, n) => [says('sw-1', n, state), says('sw-2', n, state)]);
+  const { groups } = runOf(...changes, says('sw-3', 1, down));
+  expect(groups.map(({ events, reasons }) => [events.map(({ line }) => line), reasons])).toEqual([
+    [
+      [1, 3, 5, 7],
+      ['state-change-context', 'state-change'],
+    ],
+    [
+      [2, 4, 6, 8],
+      ['state-change-context', 'state-change'],
+    ],
+  ]);
+});
+
 test('what is pending counts, whether it had to be judged or not', () => {
   const run = runOf('<134>license:: LoadLicenseToQC', '<131>odd');
   const pending = run.analysis.events.map(({ id: eventId }) => ({

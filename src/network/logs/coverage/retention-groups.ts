@@ -1,6 +1,8 @@
 import { compareUnits } from '../../../kernel/collation.js';
+import { groupBy } from '../../../kernel/group.js';
 import { sha256 } from '../../../kernel/json.js';
 import type { SyslogEvent } from '../analysis/event.js';
+import { portOf } from '../analysis/event-times.js';
 import type { Attributes } from '../catalogue/pattern.js';
 import type { CoverageRequirement, Requirements } from './requirements.js';
 
@@ -12,25 +14,24 @@ export interface RetentionGroup extends Pick<CoverageRequirement, 'mustRetain' |
 }
 
 export function reviewGroups(events: readonly SyslogEvent[], requirements: Requirements): RetentionGroup[] {
-  const groups = new Map<string, RetentionGroup & { readonly events: SyslogEvent[] }>();
-  for (const event of events) {
+  const required = events.flatMap((event) => {
     const requirement = requirements.get(event);
-    if (!requirement) continue;
-    const signature = signatureOf(event, requirement);
-    const group = groups.get(signature);
-    if (group) group.events.push(event);
-    else {
-      const { mustRetain, reasons } = requirement;
-      groups.set(signature, { id: `g${sha256(signature).slice(0, 32)}`, events: [event], mustRetain, reasons });
-    }
-  }
-  return [...groups.values()];
+    return requirement ? [{ event, requirement }] : [];
+  });
+  const groups = groupBy(required, ({ event, requirement }) => signatureOf(event, requirement));
+  return Array.from(groups, ([signature, members]) => ({
+    id: `g${sha256(signature).slice(0, 32)}`,
+    events: members.map(({ event }) => event),
+    mustRetain: members.some(({ requirement }) => requirement.mustRetain),
+    reasons: [...new Set(members.flatMap(({ requirement }) => requirement.reasons))],
+  }));
 }
 
 function signatureOf(event: SyslogEvent, { mustRetain, reasons }: CoverageRequirement): string {
-  const standsAlone = event.parseState !== 'parsed' || reasons.some((reason) => reason.startsWith('state-change'));
+  // A loose cable takes a port down and up thousands of times, and nobody judges each of them.
+  if (reasons.some((reason) => reason.startsWith('state-change'))) return `port ${portOf(event)}`;
   return JSON.stringify([
-    standsAlone ? event.id : null,
+    event.parseState === 'parsed' ? null : event.id,
     event.hostname,
     event.embeddedSource,
     event.app,

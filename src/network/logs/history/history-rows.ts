@@ -1,9 +1,12 @@
 import type { SyslogHistoryQuerySchema } from '../../../contracts/network/syslog-history.js';
 import type { Database, DatabaseValue } from '../../../kernel/database/database.js';
 import { lineOf } from '../analysis/event.js';
+import { happenedAt, portName } from '../analysis/event-times.js';
 
 /** An event as saved, or as it stands for one of a batch with the same content. */
 export interface HistoryRow {
+  /** The time by which the rows were asked for. */
+  readonly at: string;
   readonly event_id: string;
   readonly source_id: string;
   readonly saved_at: string;
@@ -37,26 +40,48 @@ interface Condition {
 const columns = `e.event_type, e.classification, e.hostname, e.embedded_source, e.library_version, e.attributes_json,
   e.pattern_ids_json, e.line`;
 
+/** Defined by `defineReaders`. */
+const HAPPENED_AT = 'happened_at(e.time_json, e.saved_at)';
+
+/**
+ * Lets events be found by the time that they tell, and by their port. A time without a zone is read in that of whoever asks:
+ * when the clocks change between `since` and `until`, in that of the nearer end.
+ */
+export function defineReaders(database: Database, { since, until }: Pick<Filters, 'since' | 'until'>): void {
+  const [first = '', last = first] = [since, until].filter((instant) => instant !== undefined);
+  const middle = (Date.parse(first) + Date.parse(last)) / 2;
+  database.define('happened_at', (json: string, savedAt: string) => {
+    const time = JSON.parse(json);
+    const at = happenedAt(time, savedAt, zoneOf(first));
+    return at !== null && Date.parse(at) > middle ? happenedAt(time, savedAt, zoneOf(last)) : at;
+  });
+  database.define('port_name', portName);
+}
+
+const zoneOf = (instant: string): string => /[+-]\d\d:\d\d$/.exec(instant)?.[0] ?? '+00:00';
+
 /**
  * Rows of saved batches, and those of batches with the same content, each in its own order. Read together, as one view,
  * every page would put them all in order first.
  */
 const halves = {
   saved: {
-    rows: `SELECT e.event_id, e.source_id, e.saved_at, e.collected_at, e.time_json, NULL AS canonical_event_id, ${columns}
+    rows: `e.event_id, e.source_id, e.saved_at, e.collected_at, e.time_json, NULL AS canonical_event_id, ${columns}
       FROM structured_events e`,
     source: 'e.source_id',
     savedAt: 'e.saved_at',
     collectedAt: 'e.collected_at',
+    eventTime: HAPPENED_AT,
   },
   repeated: {
-    rows: `SELECT a.source_id || ':line:' || e.line AS event_id, a.source_id, a.recorded_at AS saved_at, a.collected_at,
+    rows: `a.source_id || ':line:' || e.line AS event_id, a.source_id, a.recorded_at AS saved_at, a.collected_at,
         replace(e.time_json, e.source_id || ':line:', a.source_id || ':line:') AS time_json,
         e.event_id AS canonical_event_id, ${columns}
       FROM collection_reuses a CROSS JOIN structured_events e ON e.source_id = a.canonical_source_id`,
     source: 'a.source_id',
     savedAt: 'a.recorded_at',
     collectedAt: 'a.collected_at',
+    eventTime: HAPPENED_AT,
   },
 };
 type Half = (typeof halves)[keyof typeof halves];
@@ -76,10 +101,13 @@ export function historyRows(
     };
     const { sql, values } = all([...eventConditions(half, filters), ...batchConditions(half, filters), place]);
     const order = `ORDER BY ${time} DESC, ${half.source} DESC, e.line DESC`;
-    return database.all<HistoryRow>(`${half.rows} WHERE ${sql} ${order} LIMIT ?`, ...values, limit);
+    return database.all<HistoryRow>(
+      `SELECT ${time} AS at, ${half.rows} WHERE ${sql} ${order} LIMIT ?`,
+      ...values,
+      limit,
+    );
   });
-  const timeOf = (row: HistoryRow) => (filters.timeField === 'collectedAt' ? row.collected_at : row.saved_at) ?? '';
-  const keyOf = (row: HistoryRow) => [timeOf(row), row.source_id, row.line] as const;
+  const keyOf = (row: HistoryRow) => [row.at, row.source_id, row.line] as const;
   return found.sort((left, right) => descending(keyOf(left), keyOf(right))).slice(0, limit);
 }
 
@@ -114,7 +142,7 @@ function eventConditions(half: Half, filters: Filters): Condition[] {
 }
 
 /** An event is found by its line, since a repeated one has no row of its own. */
-function eventFilters({ eventType, service, hostname, eventId }: Filters): Condition[] {
+function eventFilters({ eventType, service, hostname, interface: port, eventId, ...filters }: Filters): Condition[] {
   const line = eventId === undefined ? undefined : (lineOf(eventId) ?? 0);
   return [
     ...equals('e.event_type', eventType),
@@ -123,21 +151,34 @@ function eventFilters({ eventType, service, hostname, eventId }: Filters): Condi
     ...(hostname === undefined
       ? []
       : [{ sql: '(e.hostname = ? OR e.embedded_source = ?)', values: [hostname, hostname] }]),
+    ...equals("port_name(coalesce(json_extract(e.attributes_json, '$.interface'), ''))", port && portName(port)),
     ...equals('e.line', line),
+    ...(filters.timeField === 'eventTime' ? ownTime(filters) : []),
   ];
 }
 
-function batchConditions(half: Half, { sourceId, eventId, timeField = 'savedAt', since, until }: Filters): Condition[] {
-  const time = half[timeField];
+function batchConditions(half: Half, { sourceId, eventId, timeField = 'savedAt', ...filters }: Filters): Condition[] {
   const ofEvent = eventId?.slice(0, eventId.lastIndexOf(':line:'));
   return [
-    ...(timeField === 'collectedAt' ? [{ sql: `${time} IS NOT NULL`, values: [] }] : []),
     ...equals(half.source, sourceId),
     ...equals(half.source, ofEvent),
-    ...(since === undefined ? [] : [{ sql: `${time} >= ?`, values: [utc(since)] }]),
-    ...(until === undefined ? [] : [{ sql: `${time} < ?`, values: [utc(until)] }]),
+    ...(timeField === 'eventTime' ? [] : [interval(half[timeField], filters)]),
   ];
 }
+
+const DAY_MS = 86_400_000;
+
+/** Nothing is saved before it happens, but for the clocks of switches; and the time of its saving is found by an index. */
+const ownTime = ({ since, until }: Pick<Filters, 'since' | 'until'>): Condition[] => [
+  ...(since === undefined ? [] : [{ sql: 'e.saved_at >= ?', values: [utc(since, -DAY_MS)] }]),
+  interval(HAPPENED_AT, { since, until }),
+];
+
+/** What has no such time is left out. Written like this, the time of a row is worked out once. */
+const interval = (time: string, { since, until }: Pick<Filters, 'since' | 'until'>): Condition => ({
+  sql: `${time} BETWEEN ? AND ?`,
+  values: [since === undefined ? '' : utc(since), until === undefined ? '~' : utc(until, -1)],
+});
 
 const equals = (column: string, value: string | number | undefined): Condition[] =>
   value === undefined ? [] : [{ sql: `${column} = ?`, values: [value] }];
@@ -148,7 +189,7 @@ const all = (conditions: readonly (Condition | undefined)[]): Condition => {
 };
 
 /** The form of all times that are stored, in which they can be compared as texts. */
-export const utc = (instant: string): string => new Date(instant).toISOString();
+export const utc = (instant: string, laterMs = 0): string => new Date(Date.parse(instant) + laterMs).toISOString();
 
 function descending(left: readonly (string | number)[], right: readonly (string | number)[]): number {
   const index = left.findIndex((value, place) => value !== right[place]);

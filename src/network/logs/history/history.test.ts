@@ -21,6 +21,8 @@ beforeEach(async () => {
 
 interface Saved {
   status?: SyslogSaveResponse['status'];
+  /** When each event happened by its own words. */
+  times?: string[];
   libraryVersion?: string;
   attributes?: Record<string, string>;
 }
@@ -30,7 +32,11 @@ const collectionOf = (sourceId: string, collectedAt = '2026-01-02T03:00:00.000Z'
 
 let saves = 0;
 /** Saves the review of a batch with as many events, each of which says to which service it belongs. */
-function save(sourceId: string, events: number, { status = 'complete', libraryVersion = '1', attributes }: Saved = {}) {
+function save(
+  sourceId: string,
+  events: number,
+  { status = 'complete', libraryVersion = '1', attributes, times }: Saved = {},
+) {
   const collection = collectionOf(sourceId);
   const runId = `run-${++saves}`;
   const document = {
@@ -46,7 +52,7 @@ function save(sourceId: string, events: number, { status = 'complete', libraryVe
     eventId: `${sourceId}:line:${index + 1}`,
     ...{ eventType: 'constructor', classification: 'matched', patternIds: ['p'] },
     source: { hostname: 'root-1', embeddedSource: index === 0 ? 'sw-1' : null },
-    time: { previousEventId: `${sourceId}:line:9` },
+    time: times ? { eventTime: times[index] } : { previousEventId: `${sourceId}:line:9` },
     attributes: attributes ?? { service: `s${index % 2}` },
   }));
   const [text, list] = [document, history].map((value) => Buffer.from(JSON.stringify(value)));
@@ -79,6 +85,29 @@ test('saved and repeated batches are read as one list, the latest first', () => 
   expect(query({ timeField: 'collectedAt', ...interval })).toMatchObject({ total: 3, complete: true });
   expect(() => query({ cursor: first.nextCursor, service: 's1' })).toThrow('History cursor does not match this query');
   expect(() => query({ cursor: 'x' })).toThrow('Invalid history cursor');
+});
+
+test('what happened on a day is found by its own time, in that order, whenever it was saved', () => {
+  const attributes = { interface: 'Port8', state: 'down' };
+  save('a', 3, {
+    attributes,
+    times: ['2025-12-30T09:00:00+01:00', '2025-12-30T00:30:00+01:00', '2025-12-31T09:00:00Z'],
+  });
+  save('b', 1, { attributes, times: ['2025-12-30T02:00:00Z'] });
+  save('c', 1);
+  recordCollectionReuse(database, collectionOf('d'), '1');
+  const tuesday = { since: '2025-12-30T00:00:00+01:00', until: '2025-12-31T00:00:00+01:00', timeField: 'eventTime' };
+  for (const port of ['Port8', 'port 8', '8']) {
+    expect(idsOf({ ...tuesday, interface: port, limit: 1 })).toEqual(['a:line:1', 'b:line:1', 'a:line:2']);
+  }
+  expect(query({ ...tuesday, interface: 'Port9' }).total).toBe(0);
+});
+
+test('a week in which the clocks change holds its first and its last hour', () => {
+  const texts = ['Mar 23 00:30:00', 'Mar 29 23:30:00', 'Mar 30 00:30:00'];
+  save('a', 3, { times: texts.map((text) => `${text} 2020`) });
+  const week = { since: '2020-03-23T00:00:00+01:00', until: '2020-03-30T00:00:00+02:00', timeField: 'eventTime' };
+  expect(idsOf(week)).toEqual(['a:line:2', 'a:line:1']);
 });
 
 test('a batch is recognised only when its whole review is complete and of the same rules', () => {

@@ -10,7 +10,7 @@ import { textIdentity, textPage } from '../../../kernel/pages.js';
 import { checkedCursor, checkedPlace, decodeCursor, encodeCursor } from '../../cursor.js';
 import { refused } from '../../refusal.js';
 import { replyPage, withoutLongFields } from '../reply-page.js';
-import { countHistory, type HistoryRow, historyRow, historyRows, type Place } from './history-rows.js';
+import { countHistory, defineReaders, type HistoryRow, historyRow, historyRows, type Place } from './history-rows.js';
 
 type Item = SyslogHistoryQueryResponse['items'][number];
 
@@ -25,21 +25,27 @@ const droppable = [
   'patternIds',
 ] as const;
 
+const KEPT_TIME =
+  'collectedAt is acquisition completion, savedAt is persistence. Neither is event occurrence time. Rows without collection time are excluded from collectedAt queries.';
+const OWN_TIME =
+  'it is what the event tells of itself. A time without year or zone is read as the last such day before it was saved, in the zone of since. Rows without any time are excluded.';
+
 export function queryHistory(
   database: Database,
   { cursor, limit, ...filters }: SyslogHistoryQuerySchema,
 ): SyslogHistoryQueryResponse {
   const fingerprint = sha256(JSON.stringify(filters)).slice(0, 16);
   const after = cursor === undefined ? undefined : placeOf(cursor, fingerprint);
+  const { timeField = 'savedAt' } = filters;
+  defineReaders(database, filters);
   const total = cursor === undefined ? countHistory(database, filters) : null;
   const rows = historyRows(database, filters, { after, limit: limit + 1 });
-  const timeField = filters.timeField ?? 'savedAt';
 
   const page = (items: Item[]): SyslogHistoryQueryResponse => {
-    const last = items.length < rows.length ? items.at(-1) : undefined;
+    const last = items.length < rows.length ? rows[items.length - 1] : undefined;
     const nextCursor = last
       ? encodeCursor({
-          after: { savedAt: last[timeField], sourceId: last.sourceId, line: last.line },
+          after: { savedAt: last.at, sourceId: last.source_id, line: last.line },
           fingerprint,
         })
       : null;
@@ -52,7 +58,7 @@ export function queryHistory(
         nextCursor === null
           ? null
           : { operation: 'syslog.history.query', input: { ...filters, limit, cursor: nextCursor } },
-      timeBasis: `since/until and ordering use ${timeField}; collectedAt is acquisition completion, savedAt is persistence. Neither is event occurrence time. Rows without collection time are excluded from collectedAt queries.`,
+      timeBasis: `since/until and ordering use ${timeField}; ${timeField === 'eventTime' ? OWN_TIME : KEPT_TIME}`,
     };
   };
 

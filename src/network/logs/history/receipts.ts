@@ -3,6 +3,7 @@ import type { SyslogSaveResponse } from '../../../contracts/network/syslog-save.
 import type { Database } from '../../../kernel/database/database.js';
 import { lineOf } from '../analysis/event.js';
 import type { ReviewDocument, SavedDecision } from '../saving/document.js';
+import { sections } from '../saving/evidence-parts.js';
 import type { StructuredEvent } from '../saving/structured-history.js';
 import { sql } from './schema.js';
 
@@ -51,6 +52,11 @@ export function saveReview(database: Database, { saveKey, fingerprint, result, .
   const history: StructuredEvent[] = JSON.parse(Buffer.from(texts.history).toString());
   const savedAt = new Date().toISOString();
   database.transaction(() => {
+    // All that an earlier draft says stands in this document, too.
+    database.run(
+      `UPDATE receipts SET document = json_remove(document, ${judgedSections}) WHERE ${sql.runId} = ? AND ${sql.isDraft}`,
+      runId,
+    );
     database.run('INSERT INTO receipts VALUES (?, ?, ?, ?)', saveKey, fingerprint, JSON.stringify(result), document);
     for (const decision of candidateDecisions) {
       const { candidateId, basis } = decision;
@@ -79,6 +85,23 @@ export function saveReview(database: Database, { saveKey, fingerprint, result, .
       );
     }
   });
+}
+
+const judgedSections = sections.map((section) => `'$.${section}'`).join();
+
+/** The saves whose files nobody needs: the drafts that this one replaces, or itself when it never got a receipt. */
+export function needlessEvidence(database: Database, saveKey: string): string[] {
+  const receipt = database.get<{ rowid: number; run: string }>(
+    `SELECT rowid, ${sql.runId} AS run FROM receipts WHERE id = ?`,
+    saveKey,
+  );
+  if (!receipt) return [saveKey];
+  return database
+    .all<{ id: string }>(
+      `SELECT id FROM receipts WHERE ${sql.runId} = ? AND rowid < ? AND ${sql.isDraft}`,
+      ...[receipt.run, receipt.rowid],
+    )
+    .map(({ id }) => id);
 }
 
 /** The columns are for searching; JSON beside them has the text as it was. */

@@ -12,6 +12,7 @@ import { catalogState, putCatalogState } from './catalogue-row.js';
 import { queryHistory, readHistory } from './history.js';
 import {
   type DecisionKey,
+  needlessEvidence,
   newerJudgments,
   priorDecision,
   receiptOf,
@@ -34,6 +35,7 @@ export const work = threadWork({
   newerJudgments: async (workspace: string, runId: string, known: number | undefined) =>
     newerJudgments(await reviewsOf(workspace), runId, known),
   save: async (workspace: string, record: SaveRecord) => saveReview(await reviewsOf(workspace), record),
+  needlessEvidence: async (workspace: string, saveKey: string) => needlessEvidence(await reviewsOf(workspace), saveKey),
   async priorDecisions(workspace: string, keys: readonly DecisionKey[]) {
     const database = await reviewsOf(workspace);
     return keys.map((key) => priorDecision(database, key));

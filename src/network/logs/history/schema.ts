@@ -2,14 +2,14 @@ import type { Database, SchemaStep } from '../../../kernel/database/database.js'
 
 const collection = (field: string) => `json_extract(document, '$.collection.${field}')`;
 const ofDocument = (field: string) => `json_extract(document, '$.${field}')`;
-const isComplete = `${ofDocument('status')} = 'complete'`;
 
 /** What the statements of this folder say word for word, since an index is used for its own expression only. */
 export const sql = {
   runId: ofDocument('runId'),
   sourceId: ofDocument('sourceId'),
   libraryVersion: ofDocument('libraryVersion'),
-  isComplete,
+  isComplete: `${ofDocument('status')} = 'complete'`,
+  isDraft: `${ofDocument('status')} = 'draft'`,
   collectedAt: collection('completedAt'),
   sourceRootId: collection('sourceRootId'),
   collectionSourceId: collection('sourceId'),

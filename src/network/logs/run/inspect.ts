@@ -75,7 +75,7 @@ const views: Readonly<Record<SyslogInspectSchema['view'], (run: KeptRun, filters
             reasons: reasons.join(),
             hostname: first?.hostname ?? 'unknown',
             source: first?.embeddedSource ?? 'vopra',
-            state: first?.attributes.state ?? 'unknown',
+            state: [...new Set(events.flatMap(({ attributes }) => attributes.state ?? []))].join() || 'unknown',
             members: 'Exact current-run group membership; eventIds are representatives only',
           },
           VALUE,

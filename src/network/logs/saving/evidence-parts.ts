@@ -12,7 +12,8 @@ const MAX_FILE_BYTES = 2 ** 18;
 const MAX_DOCUMENT_BYTES = 2 ** 25;
 const MAX_ITEM_BYTES = MAX_FILE_BYTES - 3; // brackets and a comma
 
-const sections = [
+/** In the order in which they are written. */
+export const sections = [
   'evidence',
   'retentionDecisions',
   'candidateDecisions',
