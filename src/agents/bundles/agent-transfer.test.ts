@@ -58,6 +58,7 @@ test('an agent arrives with its files, skills and packages, and without what is 
   const { id: agentId, directory } = await makeAgent({
     enabledConnectors: ['mail'],
     inputs: ['/data'],
+    ontologyAccess: 'read-write',
     bash: true,
     resourceSelection: {
       ...emptyResourceSelection(),
@@ -105,6 +106,7 @@ test('an agent arrives with its files, skills and packages, and without what is 
     connections: [{ account: 'me@x.org', candidates: [{ id: id(2), label: 'Work' }] }],
     skills: [{ version: skill.version, enabled: true }],
     bash: true,
+    ontologyAccess: 'read-write',
   });
   const result = await transfer.import({ path, review: await reviewed(path, { plugins: ['plugins/0'] }) }, 'key');
   const imported = await agents.get(result.agentId);
@@ -113,6 +115,7 @@ test('an agent arrives with its files, skills and packages, and without what is 
     name: 'Traveller',
     bash: false,
     inputs: [],
+    ontologyAccess: 'read',
     enabledConnectors: [],
     connectionRequirements: [{ sourceConnectionId: id(2), account: 'me@x.org', capabilities: ['mail.read'] }],
     resourceSelection: {
@@ -126,6 +129,7 @@ test('an agent arrives with its files, skills and packages, and without what is 
   expect((await stat(join(imported.directory, 'scripts/run.sh'))).mode & 0o777).toBe(0o700);
   const notes = await readFile(result.notesPath, 'utf8');
   expect(notes).toContain('Bash requirement remains disabled; enable in Agent Settings when needed.');
+  expect(notes).toContain('Ontology write access remains disabled; enable in Agent Settings when needed.');
   expect(notes).toContain('reused and disabled setting preserved.');
 });
 
@@ -205,14 +209,18 @@ test('what comes from elsewhere is copied, and a package of a known name stays s
   const changed = await writtenBundle(other);
   const coding = { projectDirectory: root, packages: [], skills: ['notes', 'other'], extensions: [] };
   const inputs = [root, '/dev/null/nowhere', 'work/a.csv'];
-  const review = await reviewed(changed, { plugins: ['plugins/0'], coding, inputs, bash: true });
+  const review = await reviewed(changed, {
+    ...{ plugins: ['plugins/0'], coding, inputs },
+    bash: true,
+    ontologyAccess: 'read-write',
+  });
   const second = await transfer.import({ path: changed, review }, 'second');
   const agent = await agents.get(second.agentId);
   const installed = await skills.plugins.inventory();
   expect(installed.find(({ id }) => agent.resourceSelection?.plugins.includes(id))?.enabled).toBe(false);
   const place = dirname(second.notesPath);
   expect(agent).toMatchObject({
-    bash: true,
+    ...{ bash: true, ontologyAccess: 'read-write' },
     inputs,
     coding: { skills: [join(place, 'coding/skills/0/notes'), 'other'] },
   });

@@ -23,6 +23,7 @@ const longest: AgentImportPreviewResultSchema = {
   bash: true,
   coding: { projectDirectory: `/${long}`, packages: many(long), skills: many(long), extensions: many(long) },
   inputs: many(long),
+  ontologyAccess: 'read',
   notes: 'Notes. '.repeat(10_000),
 };
 

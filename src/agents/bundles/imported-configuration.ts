@@ -22,6 +22,8 @@ export async function importedConfiguration(
   const skills = await importSkills(services, opened, folder);
   const { bash, inputs } = review;
   const coding = review.coding ?? null;
+  const writesOntology = config.ontologyAccess === 'read-write';
+  const ontologyAccess = review.ontologyAccess ?? (writesOntology ? 'read' : config.ontologyAccess);
   const checks = [
     'Connections were not imported. Ask the Agent to check the listed accounts and guide any required setup.',
     'External binaries, interpreters and dynamic dependencies may require setup; no imported programs were executed.',
@@ -31,6 +33,9 @@ export async function importedConfiguration(
     ...skills.checks,
     ...accountChecks(services, opened),
     ...(config.bash && !bash ? ['Bash requirement remains disabled; enable in Agent Settings when needed.'] : []),
+    ...(writesOntology && ontologyAccess !== 'read-write'
+      ? ['Ontology write access remains disabled; enable in Agent Settings when needed.']
+      : []),
     ...(config.coding && !coding
       ? ['Coding project requirement remains unbound; choose a destination project in Agent Settings.']
       : []),
@@ -47,6 +52,7 @@ export async function importedConfiguration(
       resourceSelection: { ...selection, ...skills.selected, plugins: plugins.selected, connections: [] },
       bash,
       inputs,
+      ontologyAccess,
       coding: coding && withCopies(coding, codingAssets, folder),
     },
     checks,

@@ -1,3 +1,5 @@
+import { APPLICATION_NAME } from '../../contracts/application.js';
+
 /** Stands at the head of every bundle's notes, for whoever opens or imports it. */
 export const NOTICE = `# Agent export/import
 
@@ -5,7 +7,7 @@ This bundle copies the configuration and the resources of an Agent, so that its 
 
 Included: instructions, skills and scripts with their other files, such as pictures; the files of the selected shared Pi plug-ins, with dependencies that are switched off; the coding resources that were configured explicitly and could be read; and a list of the connections and account names that were used, without their settings or definitions.
 
-Not included: stored credentials, sign-ins and permissions, conversations, memory, schedules, working data, outputs, secrets of models and providers, and the coding project itself. The built-in tools come from the vuduzuzo application that receives the Agent.
+Not included: stored credentials, sign-ins and permissions, conversations, memory, schedules, working data, outputs, secrets of models and providers, and the coding project itself. The built-in tools come from the ${APPLICATION_NAME} application that receives the Agent.
 
 After an import, ask the Agent to check the accounts of its new place and to explain what has to be set up, signed in to and permitted. Import creates, configures and assigns no connection. Programs, native modules, interpreters and remote services may have to be installed or configured; not all of them can be found beforehand, because scripts can call tools that they name only when they run. No script of this bundle runs during the import, neither for installation nor for a check. Plug-ins are trusted code that may run the next time the Agent runs: review packages first.
 

@@ -44,6 +44,7 @@ export async function previewBundle(
     bash: config.bash,
     coding: config.coding,
     inputs: config.inputs,
+    ontologyAccess: config.ontologyAccess,
     notes,
   });
 }

@@ -25,6 +25,9 @@ export const AgentImportReviewSchema = z.strictObject({
   bash: z.boolean().default(false),
   coding: configurationRules.coding.optional(),
   inputs: configurationRules.inputs.default([]),
+  ontologyAccess: configurationRules.ontologyAccess
+    .optional()
+    .describe('Without it, the Agent gets what the file asks for, but for read-write: then it reads.'),
 });
 export type AgentImportReviewSchema = z.output<typeof AgentImportReviewSchema>;
 
@@ -65,6 +68,7 @@ export const AgentImportPreviewResultSchema = z.strictObject({
   bash: z.boolean(),
   coding: configurationRules.coding.optional(),
   inputs: z.array(z.string()),
+  ontologyAccess: configurationRules.ontologyAccess,
   notes: z.string(),
 });
 export type AgentImportPreviewResultSchema = z.output<typeof AgentImportPreviewResultSchema>;
@@ -115,6 +119,7 @@ export const bundles = {
     summary:
       'Make a new Agent of an exported one that the user has reviewed and trusts. For the window and the command line of the user. Bash, a coding project and inputs stay off unless the review confirms them. Credentials are never part of the file.',
     mutation: true,
+    takes: 'agent',
     needs: ['workspace', 'selections'],
     repeat: 'receipted',
     tells: 'changed',

@@ -101,6 +101,7 @@ const bundle: Data<'agents.import.preview'> = {
   bash: true,
   coding: { projectDirectory: '/project', packages: [], skills: [], extensions: [] },
   inputs: ['/logs/\u202etxt.exe'],
+  ontologyAccess: 'read-write',
   notes: 'Notes',
 };
 
@@ -119,6 +120,7 @@ test('an import takes over what the user has ticked, of the file that was review
   await photograph(page, host, 'agents-import');
   expect(await page.getByLabel('Two (source disabled; remains disabled)').isDisabled()).toBe(true);
   await page.getByLabel('One').check();
+  await page.getByLabel('Let this Agent change the workspace ontology').check();
   await page.getByLabel('Destination input paths').fill('/new logs\n\n  /more ');
   await agents.button('Apply import').click();
   await page.getByRole('alert').getByText(changed).waitFor();
@@ -126,7 +128,7 @@ test('an import takes over what the user has ticked, of the file that was review
     path: '/a.kestrov',
     review: {
       ...{ digest: bundle.digest, connections: {}, plugins: ['one'] },
-      ...{ bash: false, coding: null, inputs: ['/new logs', '/more'] },
+      ...{ bash: false, coding: null, inputs: ['/new logs', '/more'], ontologyAccess: 'read-write' },
     },
   });
 

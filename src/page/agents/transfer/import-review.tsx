@@ -14,7 +14,7 @@ const beginReading = (review: HTMLElement | null) => review?.focus();
 
 /** What the file brings, and what of it the user wants. */
 export function ImportReview({ review, onChange }: Props) {
-  const { bundle, plugins, bash, coding, inputs } = review;
+  const { bundle, plugins, bash, writesOntology, coding, inputs } = review;
   const change = (part: Partial<Review>) => onChange({ ...review, ...part });
   const tick = (root: string, isTicked: boolean) =>
     change({ plugins: isTicked ? [...plugins, root] : plugins.filter((other) => other !== root) });
@@ -51,6 +51,11 @@ export function ImportReview({ review, onChange }: Props) {
       <Checkbox checked={bash} onChange={(isTicked) => change({ bash: isTicked })}>
         Enable Bash for this Agent{bundle.bash && ' (requested by source)'}
       </Checkbox>
+      {bundle.ontologyAccess === 'read-write' && (
+        <Checkbox checked={writesOntology} onChange={(isTicked) => change({ writesOntology: isTicked })}>
+          Let this Agent change the workspace ontology (requested by source)
+        </Checkbox>
+      )}
       {bundle.coding && (
         <Field
           label="Destination coding project (blank keeps coding disabled)"

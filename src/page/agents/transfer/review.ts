@@ -7,6 +7,8 @@ export interface Review {
   /** The roots of the plug-ins that the agent may load. */
   plugins: readonly string[];
   bash: boolean;
+  /** Whether it may change the workspace ontology. */
+  writesOntology: boolean;
   /** The folder of a coding project, none while it is blank. */
   coding: string;
   /** One path on each line. */
@@ -17,12 +19,20 @@ export const reviewOf = (bundle: Review['bundle']): Review => ({
   bundle: JSON.parse(asSent(JSON.stringify(bundle))), // all its texts can be a stranger's
   plugins: [],
   bash: false,
+  writesOntology: false,
   coding: '',
   inputs: '',
 });
 
 /** The decisions as the host wants them. Accounts are never assigned by an import. */
-export function sentReview({ bundle, plugins, bash, coding, inputs }: Review): Input<'agents.import'>['review'] {
+export function sentReview({
+  bundle,
+  plugins,
+  bash,
+  writesOntology,
+  coding,
+  inputs,
+}: Review): Input<'agents.import'>['review'] {
   const projectDirectory = coding.trim();
   const lines = inputs.split('\n').map((line) => line.trim());
   return {
@@ -30,6 +40,7 @@ export function sentReview({ bundle, plugins, bash, coding, inputs }: Review): I
     connections: {},
     plugins: [...plugins],
     bash,
+    ...(writesOntology && { ontologyAccess: 'read-write' }),
     inputs: lines.filter(Boolean),
     coding: projectDirectory ? { projectDirectory, packages: [], skills: [], extensions: [] } : null,
   };
