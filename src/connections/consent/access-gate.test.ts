@@ -32,7 +32,7 @@ test('a result is withheld when the approval ends during the call, or covers les
 
   const found: typeof reading = [];
   const withMore = async () => void found.push({ connectionId: id, capabilities: ['mail.send'] });
-  await expect(gate.read(context, async () => found, withMore, fresh)).rejects.toThrow('agents.handoff');
+  await expect(gate.read(context, async () => [...found], withMore, fresh)).rejects.toThrow('agents.handoff');
   await expect(gate.read(context, async () => reading, revoke, fresh)).rejects.toThrow('Use connections.connect');
   await expect(gate.read(undefined, async () => reading, revoke, fresh)).rejects.toThrow('Use connections.connect');
 });
@@ -50,6 +50,19 @@ test('without fresh access nothing is refused, and everything is noted', async (
     ),
   ).toBe('text');
   expect(context.connectionSources).toEqual(reading);
+});
+
+test('what comes while the call is answered counts as seen, and so does what another call has noted', async () => {
+  const { gate, begin } = await openGate();
+  const context = await begin([]);
+  const found: typeof reading = [];
+  const other = { connectionId: accountId(2), capabilities: ['gmail.read'] };
+  const answer = async () => {
+    found.push(...reading);
+    context.connectionSources = [other];
+  };
+  await gate.read(context, async () => [...found], answer, { freshAccess: false });
+  expect(context.connectionSources).toEqual(expect.arrayContaining([...reading, other]));
 });
 
 /** Reads that answer with their owner, and do something first. */
