@@ -113,7 +113,7 @@ async function buildModules(folder, entryPoints, outdir) {
     splitting: true,
     chunkNames: 'parts/[name]-[hash]',
     external: Object.keys(manifest(folder).dependencies).filter((name) => !bundled.includes(name)),
-    plugins: [englishOnly, oneYaml, facts],
+    plugins: [englishOnly, runtimeParts, facts],
     // Some bundled packages are CommonJS and ask for Node's modules with require.
     banner: {
       js: "import { createRequire as ulmiraRequire } from 'node:module'; const require = ulmiraRequire(import.meta.url);",
@@ -151,13 +151,17 @@ const facts = {
     }),
 };
 
-/** Taken from the runtime's package, the reader of front matter would bring a second YAML parser into every start. */
-const oneYaml = {
-  name: 'one-yaml',
+/**
+ * Parts of the runtime that the application needs at its start go into its own programs. From the package, they would bring
+ * second copies of what they load.
+ */
+const runtimeParts = {
+  name: 'runtime-parts',
   setup: ({ onResolve }) =>
-    onResolve({ filter: /^@ulmira\/pi-runtime\/frontmatter$/ }, () => {
+    onResolve({ filter: /^@ulmira\/pi-runtime\/(frontmatter|programs)$/ }, ({ path }) => {
       const { exports } = manifest('packages/pi-runtime');
-      return { path: join(root, 'packages/pi-runtime', exports['./frontmatter']['ulmira-source']) };
+      const part = path.replace('@ulmira/pi-runtime', '.');
+      return { path: join(root, 'packages/pi-runtime', exports[part]['ulmira-source']) };
     }),
 };
 

@@ -1,5 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
-import { windowsProgram } from './windows-program.js';
+import { killTree, spawnOnWindows } from '@ulmira/pi-runtime/programs';
 
 /** What runs at the moment; the host takes it along when it ends. */
 const running = new Set<ChildProcessWithoutNullStreams>();
@@ -18,12 +18,12 @@ export function startGroup(
   options: { cwd?: string; env: Readonly<Record<string, string | undefined>>; messages?: boolean },
 ): ChildProcessWithoutNullStreams {
   const { messages = false, ...place } = options;
-  const child = spawn(program, args, {
+  const start = process.platform === 'win32' ? spawnOnWindows : spawn;
+  const child = start(program, args, {
     ...place,
     stdio: messages ? ['pipe', 'pipe', 'pipe', 'ipc'] : 'pipe',
     serialization: 'advanced', // JSON would hold the sender several times longer where images are sent
     detached: process.platform !== 'win32',
-    windowsHide: true,
   }) as ChildProcessWithoutNullStreams;
   running.add(child);
   child.once('error', () => running.delete(child));
@@ -49,16 +49,9 @@ export const closeOf = (child: ChildProcessWithoutNullStreams): Promise<void> =>
 /** Ends the program and all that it started, at once. */
 export function killGroup(child: ChildProcessWithoutNullStreams): void {
   if (child.pid === undefined || !running.has(child)) return; // another process may have the number by now
-  if (process.platform === 'win32') {
-    const end = () => void child.kill(); // without its children, which is better than nothing
-    const args = ['/pid', `${child.pid}`, '/t', '/f'];
-    spawn(windowsProgram('System32', 'taskkill.exe'), args, { windowsHide: true, stdio: 'ignore' })
-      .on('error', end)
-      .on('exit', (code) => code !== 0 && end());
-    return;
-  }
   try {
-    process.kill(-child.pid, 'SIGKILL');
+    if (process.platform === 'win32') killTree(child);
+    else process.kill(-child.pid, 'SIGKILL');
   } catch {
     // the whole group has ended already
   }

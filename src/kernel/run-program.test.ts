@@ -1,5 +1,8 @@
-import { readFile } from 'node:fs/promises';
-import { describe, expect, test, vi } from 'vitest';
+import { existsSync } from 'node:fs';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { ProgramError, type ProgramOptions, runProgram } from './run-program.js';
 
 const run = (program: string, args: string[], options: Partial<ProgramOptions> = {}) =>
@@ -17,6 +20,18 @@ test('passes arguments as they are, the input, and no variable of this process',
   const { stdout } = await run(process.execPath, ['-e', script, '$(id); "x'], { input: 'héllo' });
   expect(stdout.toString()).toBe('$(id); "x undefined\nhéllo');
   vi.unstubAllEnvs();
+});
+
+test.runIf(process.platform === 'win32')('a script of Windows gets its arguments as they are', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'two words-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  await writeFile(join(folder, 'told.cjs'), 'console.log(JSON.stringify(process.argv.slice(2)))');
+  await writeFile(join(folder, 'tell.cmd'), `@"${process.execPath}" "%~dp0told.cjs" %*\r\n`);
+  const started = join(folder, 'started');
+  const args = ['two words', `"&echo x>${started}&"`, '%PATH%', '^&', 'end\\', ''];
+  const { stdout } = await run('tell', args, { env: { PATH: folder, SystemRoot: process.env.SystemRoot } });
+  expect(JSON.parse(stdout.toString())).toEqual(args);
+  expect(existsSync(started)).toBe(false);
 });
 
 test.skipIf(process.platform === 'win32').each([

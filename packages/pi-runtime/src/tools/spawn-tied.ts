@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable } from 'node:stream';
-import crossSpawn from 'cross-spawn';
-import { findOnPath, windowsProgram } from './windows-programs.js';
+import { killTree, spawnOnWindows } from './windows-programs.js';
 
 /**
  * Becomes the program, and leaves a watch beside it. When nobody holds the other end of pipe 3 any more, which is so when
@@ -18,10 +17,8 @@ export function spawnTied(
   { input, ...place }: { readonly cwd: string; readonly env: NodeJS.ProcessEnv; readonly input: 'ignore' | 'pipe' },
 ): TiedProcess {
   if (process.platform === 'win32') {
-    const path = /[\\/]/.test(program) ? program : findOnPath(program, place.env);
-    if (!path) throw new Error(`${program} is in no folder of the search path.`);
-    // Many programs are scripts for cmd.exe there, which `spawn` refuses. The system ends the children of a process with it.
-    return crossSpawn(path, args, { ...place, stdio: [input, 'pipe', 'pipe'], windowsHide: true }) as TiedProcess;
+    // The system ends the children of a process with it.
+    return spawnOnWindows(program, args, { ...place, stdio: [input, 'pipe', 'pipe'] }) as TiedProcess;
   }
   const child = spawn('/bin/sh', ['-c', START, 'sh', program, ...args], {
     ...place,
@@ -45,14 +42,4 @@ export function killGroup(child: ChildProcess, signal: NodeJS.Signals | 0): bool
   } catch {
     return false; // nobody is left in the group
   }
-}
-
-function killTree(child: ChildProcess): void {
-  const end = () => void child.kill(); // without its children, which is better than nothing
-  spawn(windowsProgram('System32', 'taskkill.exe'), ['/pid', String(child.pid), '/t', '/f'], {
-    windowsHide: true,
-    stdio: 'ignore',
-  })
-    .on('error', end)
-    .on('exit', (code) => code !== 0 && end());
 }

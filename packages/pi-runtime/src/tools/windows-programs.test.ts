@@ -18,7 +18,7 @@ test('programs are found in the folders of the search path, and in no other', as
   const PATH = ['.', join(folder, 'missing'), `"${join(folder, 'node js')}"`, join(folder, 'git', 'cmd')].join(';');
 
   expect(findOnPath('npx', { PATH })).toBe(script);
-  expect(findOnPath('npx.cmd', { PATH })).toBe(script);
+  expect(findOnPath('npx.cmd', { Path: PATH })).toBe(script); // as Windows writes it
   expect(findOnPath('package.json', { PATH })).toBeUndefined(); // there is one in the current folder
   expect(findGitBash({ PATH })).toBe(bash);
   expect(() => findGitBash({ PATH: folder, ProgramFiles: folder })).toThrow('Git for Windows');
