@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { LastingThread } from './lasting-thread.js';
 import type { work } from './thread.fixture.js';
 
@@ -29,6 +29,13 @@ test.each([
   const next = thread.call('count', []);
   await expect(hanging).rejects.toMatchObject({ code });
   expect(await next).toBe(1);
+});
+
+test('has the environment itself, since a copy tells upper and lower case apart on Windows, too', async () => {
+  await thread.call('count', []);
+  vi.stubEnv('KERNEL_TEST', 'changed since');
+  expect(await thread.call('variable', ['KERNEL_TEST'])).toBe('changed since');
+  vi.unstubAllEnvs();
 });
 
 test('whoever is stopped while waiting hears of it at once, and nothing is done for them', async () => {

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { isMainThread, Worker, workerData } from 'node:worker_threads';
+import { isMainThread, SHARE_ENV, Worker, workerData } from 'node:worker_threads';
 
 // The places in the gate, which both sides see.
 const CALLS = 0;
@@ -15,6 +15,7 @@ export function startThread(program: URL, memoryMb: number): StartedThread {
   const gate = new Int32Array(new SharedArrayBuffer(8));
   const worker = new Worker(program, {
     workerData: { gate },
+    env: SHARE_ENV, // a copy would tell upper and lower case apart even on Windows, which writes the names as it likes
     // Well above the limit that is watched: at this one a large array would take the whole process with it.
     resourceLimits: { maxOldGenerationSizeMb: Math.max(4 * memoryMb, 2_048) },
   });

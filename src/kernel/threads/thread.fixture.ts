@@ -23,6 +23,7 @@ export const work = threadWork({
     for (;;) database.get(long);
   },
   count: () => ++calls,
+  variable: (name: string) => process.env[name],
   leave: () => process.exit(3),
   linger: () => {
     setInterval(() => {}, 1_000);
