@@ -130,5 +130,4 @@ if (isStale(packages) || findStale().length) {
   }
 }
 
-const missing = forChecks ? [] : findMissing({ forTests });
-if (missing.length) installMissing(missing, { say });
+if (!forChecks) installMissing(findMissing({ forTests }), { say });

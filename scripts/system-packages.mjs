@@ -17,11 +17,14 @@ const onPath = (names) =>
 
 const browsers = JSON.parse(readFileSync(new URL('../src/platform/linux-browsers.json', import.meta.url), 'utf8'));
 
+/** Ubuntu's package "chromium" is none, but a snap, which may do less than other browsers. */
+const hasSnaps = existsSync('/usr/bin/snap');
+
 const needs = [
   {
-    what: 'a browser that shows the window (Chrome, Edge, Chromium or Brave)',
+    what: `a browser that shows the window (${hasSnaps ? 'Chrome, from google.com/chrome' : 'Chrome, Edge, Chromium or Brave'})`,
     present: () => process.platform !== 'linux' || Boolean(process.env.RURAVO_BROWSER) || onPath(browsers),
-    packages: ['chromium'],
+    packages: hasSnaps ? [] : ['chromium'],
   },
   {
     what: 'a program that asks for files and folders (zenity or kdialog)',
@@ -61,16 +64,22 @@ export const findMissing = ({ forTests }) =>
   needs.filter((need) => (!need.forTests || (forTests && process.platform === 'linux')) && !need.present());
 
 export function installMissing(missing, { say }) {
+  if (missing.length === 0) return;
   const packages = [...new Set(missing.flatMap((need) => need.packages))];
   const command = `apt-get install --yes --no-install-recommends ${packages.join(' ')}`;
-  const debian = existsSync('/etc/debian_version') && onPath(['apt-get']);
+  const debian = packages.length > 0 && existsSync('/etc/debian_version') && onPath(['apt-get']);
   if (debian && process.getuid?.() === 0) {
     say(`Installing ${packages.join(', ')}…`);
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
     const apt = (args, errors) => spawnSync('apt-get', args, { env, stdio: ['ignore', 'ignore', errors] }).status === 0;
     const install = (errors) => apt(['install', '--yes', '--no-install-recommends', ...packages], errors);
     // The list of packages is fetched only when the one at hand does not do.
-    if (install('ignore') || (apt(['update'], 'inherit') && install('inherit'))) return;
+    if (install('ignore') || (apt(['update'], 'inherit') && install('inherit'))) {
+      return installMissing(
+        missing.filter((need) => need.packages.length === 0),
+        { say },
+      );
+    }
   }
   const named = missing.map((need) => need.what).join('; ');
   say(`This computer still lacks ${named}.${debian ? ` To install: sudo ${command}` : ''}`);

@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { APPLICATION_NAME } from '../contracts/application.js';
 import { dataDirectory, socketPaths } from '../contracts/paths.js';
 import { Disposal } from '../kernel/disposal.js';
+import { wantedMode } from '../platform/desktop-mode.js';
 import { endFirstBrowser } from '../platform/first-browser.js';
 import { showError } from '../platform/open-desktop.js';
 import { OwnerRunning } from './endpoint.js';
@@ -29,6 +30,7 @@ for (const limit = performance.now() + ENDING_MS; ; await wait(50)) {
       const running = await showRunning(socketPaths(directory));
       if (!running && performance.now() < limit) continue; // the former application is ending
       console.log(`${APPLICATION_NAME} is already running with the data in ${directory}.`);
+      if (running?.obstacle && wantedMode() !== 'off') console.log(`Its window does not open: ${running.obstacle}`);
       if (running?.isOutdated) console.log('It was started before the last update. Quit it, then start again.');
       await quit(parts);
     }

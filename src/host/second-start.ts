@@ -1,15 +1,29 @@
 import { stat } from 'node:fs/promises';
 import { connect } from 'node:net';
+import { type Envelope, errorMetadata, type FailureRecord } from '../contracts/failure.js';
 import { programFile } from '../kernel/program-file.js';
 
+interface RunningApplication {
+  /** It is older than its programs: it goes on with what it has loaded, and may fail at the rest. */
+  readonly isOutdated: boolean;
+  /** Why its window does not come. */
+  readonly obstacle: string | undefined;
+}
+
 /**
- * Asks the application that listens at one of the paths to show its window, and waits until it has answered. Gives whether
- * it is older than its programs: it goes on with what it has loaded, and may fail at the rest. Undefined when it is ending.
+ * Asks the application that listens at one of the paths to show its window, and waits until it has answered. Undefined when it
+ * is ending.
  */
-export async function showRunning(paths: readonly string[]): Promise<{ isOutdated: boolean } | undefined> {
-  for (const path of paths) if (await show(path)) return { isOutdated: await isOutdated(path) };
+export async function showRunning(paths: readonly string[]): Promise<RunningApplication | undefined> {
+  for (const path of paths) {
+    const answer = await show(path);
+    if (answer) return { isOutdated: await isOutdated(path), obstacle: answer.error && reasonOf(answer.error) };
+  }
   return undefined;
 }
+
+/** Without the words that all failures of its kind have. */
+const reasonOf = ({ code, message }: FailureRecord): string => message.replace(errorMetadata[code].message, '').trim();
 
 async function isOutdated(path: string): Promise<boolean> {
   const [address, program] = await Promise.all([
@@ -19,8 +33,8 @@ async function isOutdated(path: string): Promise<boolean> {
   return !!address?.birthtimeMs && address.birthtimeMs < program.mtimeMs;
 }
 
-/** Gives whether anybody is there and stays. */
-function show(path: string): Promise<boolean> {
+/** Undefined when nobody is there who stays. */
+function show(path: string): Promise<{ readonly error?: FailureRecord } | undefined> {
   return new Promise((resolve) => {
     let reply = '';
     const socket = connect(path).setEncoding('utf8');
@@ -29,9 +43,13 @@ function show(path: string): Promise<boolean> {
       if (reply.endsWith('\n')) socket.destroy();
     });
     socket.on('error', () => {}); // it has just ended
-    socket.on('close', () => resolve(reply !== '' && !reply.includes('"APP_UNAVAILABLE"')));
+    socket.on('close', () => {
+      const envelope: Envelope | undefined = reply.endsWith('\n') ? JSON.parse(reply) : undefined;
+      const error = envelope?.ok === false ? envelope.error : undefined;
+      resolve(envelope && error?.code !== 'APP_UNAVAILABLE' ? { error } : undefined);
+    });
     socket.setTimeout(5_000, () => {
-      reply = 'none yet'; // it is starting, or busy
+      resolve({}); // it is starting, or busy
       socket.destroy();
     });
     // Not ended: Windows closes such a pipe after 50 ms, and a closed window takes longer to come.

@@ -2,7 +2,7 @@ import { setImmediate as hearing } from 'node:timers/promises';
 import { SerialQueue } from '../kernel/serial-queue.js';
 import { windowArguments } from './blank-page.js';
 import type { Browser } from './browser.js';
-import { findBrowser } from './browser-program.js';
+import { startAny } from './browser-program.js';
 import type { Place } from './desktop.js';
 import { startBrowser } from './first-browser.js';
 import { openBlank, scriptText } from './page-scripts.js';
@@ -31,6 +31,8 @@ type Size = Pick<Place, 'width' | 'height'>;
 type Attached = BrowserEvents['Target.attachedToTarget'];
 
 const ARRIVAL_MS = 15_000;
+/** Longer than browsers take to start, or to show that they cannot, on a busy computer. */
+const START_MS = 180_000;
 const STRAY_MS = 1_000;
 
 /**
@@ -62,14 +64,14 @@ export class BlankWindows {
       const [opener] = this.#open.values();
       if (opener) {
         try {
-          return await this.#arrival(() => openFrom(opener, size, this.places.get(name)));
+          return await this.#arrival(() => openFrom(opener, size, this.places.get(name)), ARRIVAL_MS);
         } catch (error) {
           if (this.#browser?.connection.closed) await this.#browser.ended; // with its windows
           if (this.#open.size > 0) throw error; // else the opener has closed meanwhile
         }
       }
       await this.#browser?.ended;
-      return this.#arrival(() => this.#start(name, size));
+      return this.#arrival(() => this.#start(name, size), START_MS);
     });
   }
 
@@ -83,12 +85,12 @@ export class BlankWindows {
   }
 
   /** The window that `open` brings about. */
-  async #arrival(open: () => Promise<unknown>): Promise<BlankWindow> {
+  async #arrival(open: () => Promise<unknown>, limitMs: number): Promise<BlankWindow> {
     let timer: NodeJS.Timeout | undefined;
     try {
       return await new Promise((resolve, reject) => {
         this.#awaited = { resolve, reject };
-        timer = setTimeout(reject, ARRIVAL_MS, new BrowserGone());
+        timer = setTimeout(reject, limitMs, new BrowserGone());
         open().catch(reject).finally(this.#begin);
       });
     } finally {
@@ -101,8 +103,7 @@ export class BlankWindows {
   async #start(name: string, size: Size): Promise<void> {
     const { profile, headless, debugPort } = this.options;
     this.#startedWith = name;
-    const placed = this.places.prepare(name, size).catch(tellLoss);
-    const [program] = await Promise.all([findBrowser(), placed]);
+    await this.places.prepare(name, size).catch(tellLoss);
     let attached = Promise.resolve();
     const onSpawn = (browser: Browser) => {
       this.#begin();
@@ -110,7 +111,7 @@ export class BlankWindows {
       attached.catch(() => {}); // of a browser that fails, which the start tells
     };
     const args = windowArguments(name, debugPort);
-    const browser = await startBrowser({ program, profile, headless, args, onSpawn });
+    const browser = await startAny((program) => startBrowser({ program, profile, headless, args, onSpawn }));
     this.#browser = browser;
     void browser.ended.then(() => {
       this.#browser = undefined;

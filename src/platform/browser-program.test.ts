@@ -1,10 +1,36 @@
+import { writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { findBrowser } from './browser-program.js';
+import { Browser } from './browser.js';
+import { findBrowsers, snapFolder, startAny } from './browser-program.js';
+import { scratch } from './programs.fixture.js';
 
-test('the chosen browser is taken, else the first that is installed, else the user learns what to do', async () => {
-  const node = process.execPath;
-  expect(await findBrowser(node, ['/missing'])).toBe(node);
-  expect(await findBrowser('', ['/missing', node, '/bin/sh'])).toBe(node);
-  await expect(findBrowser('/missing', [node])).rejects.toThrow('RURAVO_BROWSER names /missing');
-  await expect(findBrowser('', ['/missing'])).rejects.toThrow(/none is installed\. Install one.*/);
+const node = process.execPath;
+
+test('the chosen browser is taken, else those that are installed, else the user learns what to do', () => {
+  expect(findBrowsers(node, ['/missing'])).toEqual([node]);
+  expect(findBrowsers('', ['/missing', node, '/bin/sh'])).toEqual([node, '/bin/sh']);
+  expect(() => findBrowsers('/missing', [node])).toThrow('RURAVO_BROWSER names /missing');
+  expect(() => findBrowsers('', ['/missing'])).toThrow(/none is installed\. Install /);
+});
+
+test.skipIf(process.platform === 'win32')(
+  'the next browser is tried where a company forbids one to listen, and the reason is told when there is none',
+  async () => {
+    const profile = await scratch();
+    const forbidden = join(profile, 'forbidden');
+    const words = 'DevTools remote debugging is disallowed by the system admin.';
+    await writeFile(forbidden, `#!/bin/sh\necho "${words}" >&2\nexec sleep 600\n`, { mode: 0o700 });
+    const start = (program: string) => Browser.start({ program, profile, headless: true });
+
+    const browser = await startAny(start, [forbidden, ...findBrowsers()]);
+    await browser.close();
+    await expect(startAny(start, [forbidden])).rejects.toThrow('policy RemoteDebuggingAllowed');
+  },
+);
+
+test('a browser that is a snap keeps its profile where it may write', () => {
+  expect(snapFolder(['/snap/bin/chromium'])).toBe(join(homedir(), 'snap/chromium/common'));
+  expect(snapFolder(['/usr/bin/chromium'])).toBeUndefined();
 });

@@ -1,18 +1,15 @@
-import { constants } from 'node:fs';
-import { access } from 'node:fs/promises';
+import { accessSync, constants } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { CodedError } from '../kernel/errors.js';
 import linuxBrowsers from './linux-browsers.json' with { type: 'json' };
 
-/** In threads, Node tells the case of these names apart even on Windows, which writes them as it likes. */
-const variable = (name: string) => Object.entries(process.env).find(([key]) => key.toUpperCase() === name)?.[1];
-const programFiles = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].map(variable);
+const programFiles = [process.env.PROGRAMFILES, process.env['PROGRAMFILES(X86)'], process.env.LOCALAPPDATA];
 const onWindows = (...path: string[]) => programFiles.flatMap((folder) => (folder ? [join(folder, ...path)] : []));
 
 /** Where Chrome, Edge, Chromium and Brave are usually installed, in the order in which they are taken. */
 const usualPlaces: Partial<Record<NodeJS.Platform, readonly string[]>> = {
-  linux: linuxBrowsers.map((name) => `/usr/bin/${name}`),
+  linux: linuxBrowsers.flatMap((name) => [`/usr/bin/${name}`, `/snap/bin/${name}`]),
   darwin: ['Google Chrome', 'Microsoft Edge', 'Chromium', 'Brave Browser'].flatMap((name) =>
     ['/', homedir()].map((place) => join(place, 'Applications', `${name}.app`, 'Contents', 'MacOS', name)),
   ),
@@ -24,38 +21,66 @@ const usualPlaces: Partial<Record<NodeJS.Platform, readonly string[]>> = {
   ],
 };
 
-/** The installer that a system has tells which command its user knows. */
-const installers: readonly (readonly [program: string, command: string])[] = [
-  ['/usr/bin/apt', 'sudo apt install chromium'],
-  ['/usr/bin/dnf', 'sudo dnf install chromium'],
-  ['/usr/bin/pacman', 'sudo pacman -S chromium'],
-  ['/usr/bin/zypper', 'sudo zypper install chromium'],
-  ['/opt/homebrew/bin/brew', 'brew install --cask google-chrome'],
-  ['/usr/local/bin/brew', 'brew install --cask google-chrome'],
+/** The installer that a system has tells what its user can do. Ubuntu has "chromium" as a snap only, which may do less. */
+const installers: readonly (readonly [program: string, advice: string])[] = [
+  ['/usr/bin/snap', 'Install Chrome from google.com/chrome.'],
+  ['/usr/bin/apt', 'Install one with: sudo apt install chromium'],
+  ['/usr/bin/dnf', 'Install one with: sudo dnf install chromium'],
+  ['/usr/bin/pacman', 'Install one with: sudo pacman -S chromium'],
+  ['/usr/bin/zypper', 'Install one with: sudo zypper install chromium'],
+  ['/opt/homebrew/bin/brew', 'Install one with: brew install --cask google-chrome'],
+  ['/usr/local/bin/brew', 'Install one with: brew install --cask google-chrome'],
 ];
 
 export class BrowserMissing extends CodedError<'browser-missing'> {}
 
-/** The browser that shows the windows: the one that RURAVO_BROWSER names, else the first that is installed. */
-export async function findBrowser(chosen = process.env.RURAVO_BROWSER, places = usualPlaces[process.platform]) {
-  if (chosen) {
-    if (await isProgram(chosen)) return chosen;
-    throw new BrowserMissing('browser-missing', `RURAVO_BROWSER names ${chosen}, which is not a program.`);
+/** The browser that RURAVO_BROWSER names, else all in the order in which they are taken. */
+const installed = (chosen = process.env.RURAVO_BROWSER, places = usualPlaces[process.platform] ?? []): string[] =>
+  (chosen ? [chosen] : places).filter(isProgram);
+
+/** The browsers that can show the windows. */
+export function findBrowsers(...[chosen = process.env.RURAVO_BROWSER, places]: Parameters<typeof installed>) {
+  const [first, ...others] = installed(chosen, places);
+  if (first) return [first, ...others] as const;
+  const reason = chosen
+    ? `RURAVO_BROWSER names ${chosen}, which is not a program.`
+    : `The windows need Chrome, Edge, Chromium or Brave, and none is installed. ${advice()}`;
+  throw new BrowserMissing('browser-missing', reason);
+}
+
+export const findBrowser = async (): Promise<string> => findBrowsers()[0];
+
+/** Starts the first browser that can be: one may be damaged, or forbidden to listen to us. Else tells what is wrong with it. */
+export async function startAny<Started>(
+  start: (program: string) => Promise<Started>,
+  [first, ...others]: readonly [string, ...string[]] = findBrowsers(),
+): Promise<Started> {
+  try {
+    return await start(first);
+  } catch (reason) {
+    for (const program of others) {
+      const started = await start(program).catch(() => undefined);
+      if (started) return started;
+    }
+    throw reason;
   }
-  for (const place of places ?? []) if (await isProgram(place)) return place;
-  throw new BrowserMissing(
-    'browser-missing',
-    `The windows need Chrome, Edge, Chromium or Brave, and none is installed. ${await advice()}`,
-  );
 }
 
-async function advice(): Promise<string> {
-  for (const [program, command] of installers) if (await isProgram(program)) return `Install one with: ${command}`;
-  return 'Install one of them, or name its program in RURAVO_BROWSER.';
+/** Of a browser that is a snap, as on Ubuntu: it may write neither into hidden folders nor into the temporary one of others. */
+export function snapFolder([program = ''] = installed()): string | undefined {
+  const [, name] = /^\/snap\/bin\/(.+)/.exec(program) ?? [];
+  return name && join(homedir(), 'snap', name, 'common');
 }
 
-const isProgram = (path: string): Promise<boolean> =>
-  access(path, constants.X_OK).then(
-    () => true,
-    () => false,
-  );
+const advice = (): string =>
+  installers.find(([program]) => isProgram(program))?.[1] ??
+  'Install one of them, or name its program in RURAVO_BROWSER.';
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -67,10 +67,11 @@ function localCache(profile: string): string[] {
 }
 
 const CLOSE_MS = 5_000;
-/** Whoever waits for a window gives up a second later. Without one, a busy computer may take its time. */
-const ANSWER_MS = { window: 14_000, headless: 60_000 } as const;
-const SILENT =
-  'It does not listen to this application, which a policy of your organization may forbid (RemoteDebuggingAllowed). Name another browser in RURAVO_BROWSER.';
+const ANSWER_MS = 60_000;
+/** What the browser writes when it may not listen. Its window would stay empty for good. */
+const REFUSAL = 'remote debugging is disallowed';
+const FORBIDDEN =
+  'Your organization forbids it to listen to this application (its policy RemoteDebuggingAllowed). Name another browser in RURAVO_BROWSER.';
 
 export interface BrowserOptions {
   program: string;
@@ -90,21 +91,23 @@ export class Browser {
   #running = true;
   #closing: Promise<void> | undefined;
 
-  private constructor(
-    private readonly child: ChildProcess,
-    private readonly options: BrowserOptions,
-  ) {
+  private constructor(private readonly child: ChildProcess) {
     const [, , stderr, input, output] = child.stdio as [null, null, Readable, Writable, Readable];
     this.connection = new BrowserConnection(input, output);
     let lastWords = '';
+    let obstacle: string | undefined;
     stderr.on('data', (chunk) => {
-      lastWords = `${lastWords}${chunk}`.slice(-500);
+      const words = `${lastWords}${chunk}`;
+      lastWords = words.slice(-500);
+      if (!words.includes(REFUSAL)) return;
+      obstacle = FORBIDDEN;
+      this.#kill();
     });
     this.ended = new Promise((resolve) => {
       child.on('error', (error) => resolve(error.message));
       child.on('exit', () => {
         this.#running = false;
-        resolve(lastWords);
+        resolve(obstacle ?? lastWords);
       });
     });
   }
@@ -121,8 +124,7 @@ export class Browser {
   }
 
   /** Starts the browser of a profile that nobody has. */
-  static spawn(options: BrowserOptions): Browser {
-    const { program, profile, headless, args = [] } = options;
+  static spawn({ program, profile, headless, args = [] }: BrowserOptions): Browser {
     const asRoot = process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []; // else Chromium refuses
     const own = [`--user-data-dir=${profile}`, ...localCache(profile), ...(headless ? ['--headless'] : []), ...args];
     const child = spawn(
@@ -135,27 +137,15 @@ export class Browser {
         detached: process.platform !== 'win32',
       },
     );
-    return new Browser(child, options);
+    return new Browser(child);
   }
 
-  /**
-   * Resolves when the browser answers, or has ended without: then with its last words. One that stays silent is ended, or its
-   * empty window would stand there for good; no other start would go better, so that rejects.
-   */
+  /** Resolves when the browser answers, or has ended without: then with its last words. One that stays silent is ended. */
   async failure(): Promise<string | undefined> {
-    const { program, headless } = this.options;
-    let isSilent = false;
-    const killer = setTimeout(
-      () => {
-        isSilent = true;
-        this.#kill();
-      },
-      headless ? ANSWER_MS.headless : ANSWER_MS.window,
-    );
+    const killer = setTimeout(() => this.#kill(), ANSWER_MS);
     const answer = this.connection.root.send('Browser.getVersion').then(() => undefined);
     const failure = await Promise.race([answer, this.ended]).catch(() => this.ended);
     clearTimeout(killer);
-    if (isSilent) throw new CodedError('browser-failed', `${program} did not start. ${SILENT}`);
     return failure;
   }
 

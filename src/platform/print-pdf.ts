@@ -1,8 +1,8 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Browser } from './browser.js';
-import { findBrowser } from './browser-program.js';
+import { snapFolder, startAny } from './browser-program.js';
 import { BrowserGone, type BrowserSession } from './protocol.js';
 
 const address = 'https://document.invalid/';
@@ -14,10 +14,12 @@ const a4 = { paperWidth: 8.27, paperHeight: 11.69 };
  * Scripts do not run and no address is loaded; what the page shows it carries in itself.
  */
 export async function printPdf(page: Uint8Array): Promise<Uint8Array> {
-  const profile = await mkdtemp(join(tmpdir(), 'ulmira-pdf-'));
+  const folder = snapFolder() ?? tmpdir();
+  await mkdir(folder, { recursive: true });
+  const profile = await mkdtemp(join(folder, 'ulmira-pdf-'));
   try {
     const args = ['--no-startup-window'];
-    const browser = await Browser.start({ program: await findBrowser(), profile, headless: true, args });
+    const browser = await startAny((program) => Browser.start({ program, profile, headless: true, args }));
     const limit = setTimeout(() => void browser.close(), LIMIT_MS);
     const ended = browser.ended.then(() => Promise.reject(new BrowserGone()));
     try {

@@ -24,6 +24,12 @@ it('ends a second start with a friendly line and leaves the first alone', async 
   await application.ask('app.status');
 });
 
+it('tells at a second start why no window opens', async () => {
+  const application = await startApplication({ RURAVO_DESKTOP: 'headless', RURAVO_BROWSER: '/missing' });
+  const { stdout } = await launch(program('ulmira'), { env: application.variables });
+  expect(stdout).toContain('Its window does not open: RURAVO_BROWSER names /missing');
+});
+
 it('tells who has updated the application that the former one still runs', async () => {
   const application = await startApplication();
   const later = new Date(Date.now() + 60_000);
