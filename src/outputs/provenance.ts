@@ -1,4 +1,4 @@
-import { dirname, join, relative, resolve, sep } from 'node:path';
+import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import { type ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
 import { canonicalPath, isInside } from '../kernel/canonical-path.js';
@@ -43,9 +43,16 @@ const placesOf = (path: string): string[] => [
 
 /** The output folders that some files of the workspace lie in, with their paths there. */
 export async function outputFoldersOf(files: readonly string[], workspace: string): Promise<Map<string, string[]>> {
-  const written = resolve(workspace);
-  const top = await canonicalPath(written); // files come as they are written, and without the links above the workspace
+  const top = await canonicalPath(workspace);
   // A search asks for thousands of files at once, most of them in few folders.
+  const folders = new Map<string, Promise<string>>();
+  /** Files come by any road: through links, or in the spelling of whoever named them. */
+  const inPlace = async (file: string): Promise<string> => {
+    const folder = dirname(file);
+    const place = folders.get(folder) ?? canonicalPath(folder);
+    folders.set(folder, place);
+    return join(await place, basename(file));
+  };
   const roots = new Map<string, Promise<string | undefined>>();
   const find = async (place: string): Promise<string | undefined> => {
     if (await hasManifest(place)) return place;
@@ -57,9 +64,9 @@ export async function outputFoldersOf(files: readonly string[], workspace: strin
     return root;
   };
   const agents = join(top, 'agents'); // no output folder can lie there
-  const inside = files
-    .map((file) => (isInside(written, resolve(file)) ? join(top, relative(written, resolve(file))) : resolve(file)))
-    .filter((file) => isInside(top, file) && !isInside(agents, file));
+  const inside = (await Promise.all(files.map((file) => inPlace(resolve(file))))).filter(
+    (file) => isInside(top, file) && !isInside(agents, file),
+  );
   const found = new Map<string, string[]>();
   for (const [index, root] of (await Promise.all(inside.map(rootOf))).entries()) {
     if (root === undefined) continue;
