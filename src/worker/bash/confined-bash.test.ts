@@ -103,9 +103,9 @@ test('the profile opens what the agent was given, and keeps everything else clos
   await expect(shown).toMatchFileSnapshot('sample-profile.txt');
   const bare: AgentContext = { ...context, inputs: [], connectionSources: [], ownership: 'system' };
   const plain = await bashPolicy(bare, workspace, knowsNothing);
-  expect(plain.profile).not.toContain('(deny network-outbound)\n');
+  expect(plain.profile).toContain('(allow network-outbound)');
   const { profile: informed } = await bashPolicy(bare, workspace, async () => false);
-  expect(informed).toContain('(deny network-outbound)\n');
+  expect(informed).not.toContain('(allow network-outbound');
   expect(plain.profile).toContain(`(allow file-write* (subpath "${context.cwd}/work") (literal "/dev/null"))`);
   expect(plain.profile).not.toContain(join(workspace, 'pi'));
 });

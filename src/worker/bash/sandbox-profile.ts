@@ -28,6 +28,20 @@ const systemFiles = [
   '/private/etc/localtime',
 ];
 
+const openNetwork = [
+  '(allow mach-lookup)',
+  '(allow network-outbound)',
+  '(deny network-outbound (remote unix-socket))',
+  '(allow network-outbound (remote unix-socket (path-literal "/private/var/run/mDNSResponder")))',
+];
+/**
+ * Of the system's services, these alone keep to the computer: they tell users and changes of the time, and take logs. Others
+ * look up names or fetch pages for whoever asks, which carries data away as well.
+ */
+const localServices = ['opendirectoryd.libinfo', 'notification_center', 'logger'].map(
+  (name) => `(global-name "com.apple.system.${name}")`,
+);
+
 /**
  * The text by which macOS confines a program. Later lines win, and none without a filter has to win over one that has one.
  * Those that do not apply stay empty.
@@ -45,14 +59,7 @@ export function sandboxProfile(confinement: Confinement): string {
     '(deny sysctl-read (sysctl-name-regex #"procargs"))',
     '(deny process-info-pidinfo)',
     '(allow process-info-pidinfo (target same-sandbox))',
-    '(allow mach-lookup)',
-    '(allow network-outbound)',
-    '(deny network-outbound (remote unix-socket))',
-    // A name that is looked up can carry data away, too.
-    isOpen
-      ? '(allow network-outbound (remote unix-socket (path-literal "/private/var/run/mDNSResponder")))'
-      : '(deny mach-lookup (global-name "com.apple.dnssd.service"))',
-    isOpen ? '' : '(deny network-outbound)',
+    ...(isOpen ? openNetwork : [`(allow mach-lookup ${localServices.join(' ')})`]),
     '(allow file-read-metadata)',
     `(allow file-read* ${readable.join(' ')})`,
     `(allow file-write* ${tree(writable)} (literal "/dev/null"))`,
