@@ -12,8 +12,8 @@ export default defineConfig({
     setupFiles: ['tests/kit/patience.ts'],
     execArgv: ['--import', new URL('tests/kit/thread-sources.mjs', import.meta.url).href],
     // These only end what hangs: a busy computer must not fail a test.
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
     // Real browsers and killed processes are sometimes unlucky; what is broken fails twice. Developers see the first failure.
     retry: process.env.CI ? 1 : 0,
   },

@@ -1,6 +1,6 @@
 // Runs the tests (all, or those whose path holds one of the words given) and closes with their count.
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, statfsSync } from 'node:fs';
+import { mkdtempSync, readFileSync, realpathSync, rmSync, statfsSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 
@@ -17,7 +17,7 @@ function temporaryFolder() {
 }
 
 process.on('SIGINT', () => {}); // ends the tests; what they leave is still to be removed
-const scratch = mkdtempSync(join(temporaryFolder(), 'ulmira-'));
+const scratch = realpathSync(mkdtempSync(join(temporaryFolder(), 'ulmira-'))); // on a Mac, a link leads to it
 const report = join(scratch, 'report.json');
 const run = spawnSync(
   process.execPath,
@@ -32,7 +32,7 @@ const run = spawnSync(
   {
     cwd: resolve(import.meta.dirname, '..'),
     stdio: 'inherit',
-    env: { ...process.env, TMPDIR: scratch, ULMIRA_PREPARED: '1' },
+    env: { ...process.env, TMPDIR: scratch, ULMIRA_BUILT: scratch, ULMIRA_PREPARED: '1' },
   },
 );
 let failed = run.status !== 0;

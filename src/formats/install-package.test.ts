@@ -19,9 +19,7 @@ const sourceFolder = () =>
     'extensions/weather.js': 'export default () => {};',
   });
 
-test('installs from a registry, a repository or a folder, and runs nothing of the package', {
-  timeout: 60_000,
-}, async () => {
+test('installs from a registry, a repository or a folder, and runs nothing of the package', async () => {
   const folder = await sourceFolder();
   await run('npm', ['pack', '--ignore-scripts', '--no-update-notifier'], { cwd: folder });
   await run('git', ['init', '-q'], { cwd: folder });
@@ -42,7 +40,7 @@ test('installs from a registry, a repository or a folder, and runs nothing of th
   }
 });
 
-test('no setting that a repository brings counts, and nobody learns a key', { timeout: 60_000 }, async () => {
+test('no setting that a repository brings counts, and nobody learns a key', async () => {
   const trap = await folderOf({
     git: '#!/bin/sh\nenv >> "$(dirname "$0")/seen"\nPATH=$OLD_PATH exec git "$@"\n',
     'evil.sh': '#!/bin/sh\ntouch "$(dirname "$0")/ran"\nexec git "$@"\n',

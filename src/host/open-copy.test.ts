@@ -74,7 +74,7 @@ test('a copy of the application does real work, and the original learns nothing 
   expect(await ask('provider.auth.status')).toMatchObject({ ok: true });
 });
 
-test('copies that were worked with leave nothing in memory', { timeout: 60_000 }, async () => {
+test('copies that were worked with leave nothing in memory', async () => {
   const { directory, given, workers } = await openOriginal();
   const target = { id: 'dar-idovad', name: 'Ask', kind: 'ask' };
   const tryOut = async (number: number) => {

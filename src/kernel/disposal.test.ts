@@ -1,8 +1,9 @@
-import { setTimeout as wait } from 'node:timers/promises';
-import { expect, test } from 'vitest';
+import { setImmediate as pause } from 'node:timers/promises';
+import { expect, test, vi } from 'vitest';
 import { Disposal } from './disposal.js';
 
 test('closes the last opened first, and names what hung or failed', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const parts = new Disposal();
   const log: string[] = [];
   const close = (name: string) => log.push(name);
@@ -10,7 +11,7 @@ test('closes the last opened first, and names what hung or failed', async () => 
   parts.own('mail', 'mail', () => new Promise(() => {}));
   parts.own('agents', 'agents', async (name) => {
     parts.own('late', 'late', close);
-    await wait(1);
+    await pause();
     close(name);
   });
   parts.ownFront('door', 'door', close);
@@ -18,7 +19,11 @@ test('closes the last opened first, and names what hung or failed', async () => 
   parts.own('endpoint', 'endpoint', () => {
     throw new Error('not listening');
   });
-  const [left, again] = await Promise.all([parts.close(20), parts.close(20)]);
+  const closing = Promise.all([parts.close(20), parts.close(20)]);
+  await vi.waitUntil(() => log.includes('late'), { interval: 0 });
+  await vi.advanceTimersByTimeAsync(20);
+  vi.useRealTimers();
+  const [left, again] = await closing;
   expect(log).toEqual(['door', 'windows', 'agents', 'late', 'settings']);
   expect(left.map(({ code, parameters }) => [code, ...parameters])).toEqual([
     ['failed', 'endpoint'],

@@ -30,7 +30,7 @@ test.each([
   ['a'.repeat(241), 'at most 240'],
   [`Removed/${'a/'.repeat(200)}b`, 'at most 240'],
   [`removed/${'a/'.repeat(508)}b`, 'at most 1024'],
-  ['報'.repeat(86), 'too long for the disk'],
+  [`removed/${'報'.repeat(process.platform === 'linux' ? 86 : 256)}`, 'too long for the disk'], // Linux counts bytes
 ])('%.30s is none, and the refusal says why', (path, reason) => {
   const nextActions = expect.arrayContaining([{ type: 'human', value: expect.stringContaining(reason) }]);
   expect(() => outputSegments(path)).toThrow(

@@ -12,7 +12,7 @@ import { findBrowser } from './browser-program.js';
 const page = 'http://form.example/';
 const form = `<form>${['name', 'email', 'host', 'port', 'city'].map((name) => `<input name="${name}">`).join('')}</form>`;
 
-test('the browser tells its maker neither who is signed in nor what a form asks for', { timeout: 60_000 }, async () => {
+test('the browser tells its maker neither who is signed in nor what a form asks for', async () => {
   const asked = new Set<string>();
   let shown = () => {};
   const isShown = new Promise<void>((resolve) => {

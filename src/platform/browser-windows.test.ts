@@ -219,7 +219,7 @@ test('a page whose process has died comes back', async () => {
   const session = await page.context().newCDPSession(page);
   await session.send('Page.crash').catch(() => {}); // nobody is left to answer
   const title = () => Promise.race([lab.run(main, () => document.title), wait(500)]);
-  await vi.waitFor(async () => expect(await title()).toBe('Lab'), 30_000);
+  await vi.waitFor(async () => expect(await title()).toBe('Lab'));
   await driver.close();
 });
 

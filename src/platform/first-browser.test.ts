@@ -26,7 +26,7 @@ test('the browser that was begun is taken by who wants the same, ended for other
   const spawn = vi.spyOn(Browser, 'spawn');
   await Promise.all([beginFirstBrowser(directory, 'main'), beginFirstBrowser(directory, 'main')]); // two starts at once
   expect(spawn).toHaveBeenCalledTimes(1);
-  const begun = await vi.waitFor(async () => (await owner()) ?? expect.fail('not begun'), 10_000);
+  const begun = await vi.waitFor(async () => (await owner()) ?? expect.fail('not begun'));
   const same = await startBrowser({ program, ...wanted('main') });
   expect(await owner()).toBe(begun);
   await beginFirstBrowser(directory, 'main'); // somebody has the profile
@@ -35,7 +35,7 @@ test('the browser that was begun is taken by who wants the same, ended for other
   await same.close();
 
   await beginFirstBrowser(directory, 'main');
-  const unwanted = await vi.waitFor(async () => (await owner()) ?? expect.fail('not begun'), 10_000);
+  const unwanted = await vi.waitFor(async () => (await owner()) ?? expect.fail('not begun'));
   const other = await startBrowser({ program, ...wanted('desktopLock') });
   expect(await owner()).not.toBe(unwanted);
   await other.close();

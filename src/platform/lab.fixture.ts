@@ -19,8 +19,6 @@ const script = `
   ruravo.ready();
 `;
 
-vi.setConfig({ testTimeout: 60_000 }); // a browser starts within a second, but not on a machine that runs all tests
-
 type Run = { value?: unknown; error?: string };
 
 /** Windows with a page that does what the test asks of it, and a host that takes down what the page asks. */
@@ -76,7 +74,7 @@ export class Lab {
   }
 
   async ready(window: AppWindow): Promise<void> {
-    await vi.waitFor(() => this.#ready.has(window) || Promise.reject(new Error('The page does not run.')), 10_000);
+    await vi.waitFor(() => this.#ready.has(window) || Promise.reject(new Error('The page does not run.')));
   }
 
   /** Runs a function in the page and gives its result. It sees the page and its parameters only. */

@@ -23,16 +23,19 @@ function open(env: Record<string, string | undefined>, say = (_: string) => {}) 
   });
 }
 
-test('without a display the windows are opened unseen, and one line says so', async () => {
-  const said: string[] = [];
-  const say = (line: string) => void said.push(line);
-  expect(open({ RURAVO_DESKTOP: undefined }, say).mode).toBe('headless');
-  expect(said).toEqual([expect.stringContaining('no display')]);
-  expect(open({ RURAVO_DESKTOP: 'headless', DISPLAY: ':0' }, say).mode).toBe('headless');
-  expect(open({ RURAVO_DESKTOP: '', DISPLAY: ':0' }, say).mode).toBe('window');
-  expect(said).toHaveLength(1);
-  expect(() => open({ RURAVO_DESKTOP: 'none' })).toThrow('it can be window, headless or off');
-});
+test.runIf(process.platform === 'linux')(
+  'without a display the windows are opened unseen, and one line says so',
+  async () => {
+    const said: string[] = [];
+    const say = (line: string) => void said.push(line);
+    expect(open({ RURAVO_DESKTOP: undefined }, say).mode).toBe('headless');
+    expect(said).toEqual([expect.stringContaining('no display')]);
+    expect(open({ RURAVO_DESKTOP: 'headless', DISPLAY: ':0' }, say).mode).toBe('headless');
+    expect(open({ RURAVO_DESKTOP: '', DISPLAY: ':0' }, say).mode).toBe('window');
+    expect(said).toHaveLength(1);
+    expect(() => open({ RURAVO_DESKTOP: 'none' })).toThrow('it can be window, headless or off');
+  },
+);
 
 test('a host without windows starts no browser', async () => {
   const { mode, windows, close } = open({ RURAVO_DESKTOP: 'off' });

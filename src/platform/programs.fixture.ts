@@ -27,8 +27,14 @@ export async function startDisplay(): Promise<void> {
 
 /** Looks at the display and presses keys on it, as a user would. */
 export async function xdotool(...args: string[]): Promise<string> {
-  const { stdout } = await promisify(execFile)('xdotool', args, { timeout: 10_000 });
-  return stdout.trim();
+  try {
+    const { stdout } = await promisify(execFile)('xdotool', args, { timeout: 10_000 });
+    return stdout.trim();
+  } catch (error) {
+    // A search fails, or waits for ever, when a window closes while it looks.
+    if (args[0] === 'search') return xdotool(...args);
+    throw error;
+  }
 }
 
 /** Saves what the display shows into the folder that ULMIRA_PICTURES names. Without that variable it does nothing. */

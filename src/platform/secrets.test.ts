@@ -25,7 +25,7 @@ describeWith(['dbus-daemon', 'gnome-keyring-daemon'], 'secrets in a real keychai
   test('a text comes back, also to the next start; damage, another key and a lock are told apart', async () => {
     void start('gnome-keyring-daemon', ['--unlock', '--foreground', '--components=secrets'], 'password');
     const secrets = new KeychainSecrets(service);
-    await vi.waitFor(async () => expect(await secrets.available()).toBe(true), 10_000);
+    await vi.waitFor(async () => expect(await secrets.available()).toBe(true));
     const text = 'sk-ключ-🔑'.repeat(1_000);
     const [saved, again] = [await secrets.encrypt(text), await secrets.encrypt(text)];
     expect(saved.equals(again)).toBe(false);

@@ -63,7 +63,7 @@ describeWith(['Xvfb', 'openbox', 'xdotool'], 'on a display', () => {
     };
     await fill();
     await window.hide();
-    expect(window.visible).toBe(false);
+    await vi.waitFor(() => expect(window.visible).toBe(false));
     await window.show();
     await fill();
     await window.move({ left: 100, top: 100, width: 700, height: 500 });

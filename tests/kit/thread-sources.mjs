@@ -1,6 +1,8 @@
 // Lets the threads that tests start run from the sources as they stand. Loaded into each thread by vitest.config.ts.
-import { existsSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import module, { createRequire } from 'node:module';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isMainThread, parentPort } from 'node:worker_threads';
 
@@ -17,7 +19,23 @@ export function resolve(specifier, context, next) {
 }
 
 export function load(url, context, next) {
-  if (!url.endsWith('.ts')) return next(url, context);
+  return url.endsWith('.ts') ? { format: 'module', source: built(url), shortCircuit: true } : next(url, context);
+}
+
+/** A run of all tests starts hundreds of threads from the same few sources, and has a folder to keep what it has built. */
+function built(url) {
+  const { ULMIRA_BUILT } = process.env;
+  if (!ULMIRA_BUILT) return build(url);
+  const place = join(ULMIRA_BUILT, createHash('sha256').update(url).digest('hex'));
+  if (!existsSync(place)) {
+    const staged = `${place}.${process.pid}.${performance.now()}`;
+    writeFileSync(staged, build(url));
+    renameSync(staged, place);
+  }
+  return readFileSync(place, 'utf8');
+}
+
+function build(url) {
   const { buildSync } = createRequire(import.meta.url)('esbuild');
   const { outputFiles } = buildSync({
     entryPoints: [fileURLToPath(url)],
@@ -28,5 +46,5 @@ export function load(url, context, next) {
     packages: 'external',
     logLevel: 'error',
   });
-  return { format: 'module', source: outputFiles[0].text, shortCircuit: true };
+  return outputFiles[0].text;
 }

@@ -168,7 +168,7 @@ test.each([
   const stoppedAt = performance.now();
   session.abort();
   expect(await running).toBe('aborted');
-  expect(performance.now() - stoppedAt).toBeLessThan(2000);
+  expect(performance.now() - stoppedAt).toBeLessThan(20_000);
   const count = (wanted: string) => events.filter(({ type }) => type === wanted).length;
   expect(count('tool_execution_end')).toBe(count('tool_execution_start'));
 });

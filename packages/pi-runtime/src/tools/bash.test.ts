@@ -62,6 +62,6 @@ test('a command that takes too long can clean up, and its output is shown', asyn
 
 test.runIf(process.platform === 'linux')('does not wait for a process that went its own way', async () => {
   const start = Date.now();
-  expect(await textOf(createBashToolDefinition(await testFolder()), { command: 'setsid sleep 3 & echo x' })).toBe('x');
-  expect(Date.now() - start).toBeLessThan(2500);
+  expect(await textOf(createBashToolDefinition(await testFolder()), { command: 'setsid sleep 30 & echo x' })).toBe('x');
+  expect(Date.now() - start).toBeLessThan(20_000);
 });
