@@ -17,6 +17,8 @@ test('replaces a file whole and makes it private', async () => {
   await writeFile(path, 'old and longer', { mode: 0o644 });
   await atomicFile(path, 'new', { durable: true });
   expect(await readFile(path, 'utf8')).toBe('new');
+  const isFlushed = expect.objectContaining({ flush: true }); // else a power cut could leave an empty file in its place
+  expect(writeFile).toHaveBeenLastCalledWith(expect.any(String), 'new', isFlushed);
   expect((await stat(path)).mode & 0o777).toBe(0o600);
   expect(await readdir(folder)).toEqual(['state.json']);
 });
