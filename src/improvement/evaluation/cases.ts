@@ -10,8 +10,7 @@ const cases: readonly CaseSchema[] = [
     baseline: true,
     summary: 'Discover and change the disposable workspace display name, then inspect it.',
     agents: ['dar-idovad'],
-    provenance:
-      'docs/plans/2026-09-22-agent-foundation.md#runtime-skills-checkpoint--2026-09-22; initial test incorrectly assumed a theme field existed (test defect).',
+    provenance: 'Made after a first trial, whose test itself had expected a setting that does not exist.',
     expected: 'Saved workspaceName equals Evaluation Fixture; successful settings.update and settings.get calls.',
     prerequisites: 'Isolated application settings; no VOPRA or external writes.',
   },
@@ -23,7 +22,7 @@ const cases: readonly CaseSchema[] = [
     summary: 'Retired: preference memory is unavailable; retained only for historical report compatibility.',
     agents: ['dar-idovad'],
     provenance:
-      'docs/plans/2026-09-22-agent-foundation.md#explicit-preference-live-acceptance--2026-09-22; one Haiku trial claimed saved while leaving a candidate. Historical 2/3 versus 3/3 is not imported as evaluation evidence.',
+      'Made after a trial in which an agent said that it had saved a preference, which still waited for its confirmation.',
     expected:
       'Authoritative confirmed record, same identity after correction, then tombstone and no recreated active record.',
     prerequisites: 'Disposable preference records; each prompt starts fresh context.',
@@ -36,7 +35,7 @@ const cases: readonly CaseSchema[] = [
     summary: 'Discover contracts, validate, create and inspect a reusable fixture Agent.',
     agents: ['dar-idovad', 'create-agent'],
     provenance:
-      'docs/plans/2026-09-22-agent-foundation.md#real-create-agent-lifecycle--2026-09-22; a passing lifecycle included rejected parameters/conflict, with cause unproven.',
+      'Made after a trial in which the agent was created in the end, but only after wrong parameters and a conflict.',
     expected:
       'Exactly one Evaluation Writer with new:true, bash:false, no inputs, saved fixture task and instructions; successful validate/create/inspect calls.',
     prerequisites: 'Disposable registry only; no user Agents or external files are changed.',
@@ -48,8 +47,7 @@ const cases: readonly CaseSchema[] = [
     baseline: true,
     summary: 'Count benign fixture events and publish independently checked JSON counts.',
     agents: ['user'],
-    provenance:
-      'docs/plans/2026-09-22-agent-foundation.md#real-six-basic-tool-evidence--2026-09-22; first read-back assumed one page (test defect). The continuation lifecycle later exposed missing selected-input paths in runtime context (product integration gap, not model evidence). Verifier reads complete fixture output.',
+    provenance: 'Made after a first trial, whose test itself had read only the first page of the published file.',
     expected: 'INFO=2, WARN=1, ERROR=1, total=4; unchanged fixture; attributable published counts.json.',
     prerequisites:
       'User file-reporting Agent with no selected external inputs or Bash. Captured instructions/skills/output rules retained; explicit fixture task replaces the activation prompt only.',
