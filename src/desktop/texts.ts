@@ -28,6 +28,8 @@ const english = {
   agentBundle: 'Agent bundle',
   saveOutput: 'Save output as',
   report: 'Report',
+  noDialogProgram:
+    'To choose a file or a folder here, install zenity or kdialog (on Debian and Ubuntu: sudo apt install zenity).',
 };
 export type HostTexts = typeof english;
 
@@ -59,6 +61,8 @@ const chinese: HostTexts = {
   agentBundle: 'Agent 套件',
   saveOutput: '另存成果檔案',
   report: '報告',
+  noDialogProgram:
+    '若要在此選擇檔案或資料夾，請安裝 zenity 或 kdialog（在 Debian 和 Ubuntu 上：sudo apt install zenity）。',
 };
 
 /** What the application says outside its pages: in the tray, in notices and in the system's dialogs. */

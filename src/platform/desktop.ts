@@ -141,7 +141,10 @@ export interface PageCall {
 /** Which images may come from outside: gives the headers to send in addition, or nothing to refuse the address. */
 export type OutsideRule = (address: URL) => Readonly<Record<string, string>> | undefined;
 
-/** The system's own dialogs. Each method gives undefined when none can be shown here. */
+/**
+ * The system's own dialogs. Each method gives undefined when nobody would see one. Whoever wants to choose a path learns of
+ * all else that keeps the dialog away: a `CodedError`, with the code "no-dialog-program" when the user has to install one.
+ */
 export interface Dialogs {
   /** The chosen paths; none when the user cancels. */
   pick(options: PickOptions): Promise<string[] | undefined>;

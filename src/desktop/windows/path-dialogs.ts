@@ -1,4 +1,6 @@
-import type { Dialogs } from '../../platform/desktop.js';
+import { Refusal } from '../../contracts/operation.js';
+import { CodedError } from '../../kernel/errors.js';
+import type { Dialogs, PickOptions, SaveOptions } from '../../platform/desktop.js';
 import type { HostTexts } from '../texts.js';
 
 /** Lets the user choose files and folders in the system's own dialogs. */
@@ -11,7 +13,7 @@ export class PathDialogs {
   /** `options` comes from a page. */
   async pick(options: unknown): Promise<string[]> {
     const kind = (options as { mode?: unknown } | null)?.mode === 'file' ? 'file' : 'folder';
-    return (await this.dialogs.pick({ kind, many: true })) ?? [];
+    return this.#pick({ kind, many: true });
   }
 
   /** Null when the user cancels, and for any other mode than "export" and "import". */
@@ -20,8 +22,8 @@ export class PathDialogs {
     const filter = { name: agentBundle, extension: 'kestrov' };
     if (mode === 'export') return this.#save({ path: 'agent.kestrov', title: exportAgent, filter });
     if (mode !== 'import') return null;
-    const chosen = await this.dialogs.pick({ kind: 'file', many: false, title: importAgent, filter });
-    return chosen?.[0] ?? null;
+    const [chosen = null] = await this.#pick({ kind: 'file', many: false, title: importAgent, filter });
+    return chosen;
   }
 
   saveOutput(name: string): Promise<string | null> {
@@ -33,7 +35,16 @@ export class PathDialogs {
     return this.#save({ path: name, filter: { name: this.texts().report, extension } });
   }
 
-  async #save(options: Parameters<Dialogs['save']>[0]): Promise<string | null> {
-    return (await this.dialogs.save(options)) ?? null;
+  async #pick(options: PickOptions): Promise<string[]> {
+    return (await this.dialogs.pick(options).catch(this.#explain)) ?? [];
   }
+
+  async #save(options: SaveOptions): Promise<string | null> {
+    return (await this.dialogs.save(options).catch(this.#explain)) ?? null;
+  }
+
+  readonly #explain = (error: Error): never => {
+    const isMissing = error instanceof CodedError && error.code === 'no-dialog-program';
+    throw new Refusal('INVALID_REQUEST', isMissing ? this.texts().noDialogProgram : error.message);
+  };
 }

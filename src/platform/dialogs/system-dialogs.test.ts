@@ -29,7 +29,8 @@ test('where no dialog can be shown, the caller learns it and the user reads why'
   const say = (line: string) => void said.push(line);
   expect(await new SystemDialogs(false, say).confirm(question)).toBeUndefined();
   const none = new SystemDialogs(true, say, [{ ...zenity, program: '/missing' }]);
-  expect(await none.save({ path: 'a.html' })).toBeUndefined();
+  await expect(none.save({ path: 'a.html' })).rejects.toMatchObject({ code: 'no-dialog-program' });
+  expect(await none.confirm(question)).toBeUndefined();
   await none.tell('Cannot open saved settings', 'Repair the file.');
   expect(said.join('\n')).toMatch(/sudo apt install zenity\nCannot open saved settings: Repair the file\.$/);
 });

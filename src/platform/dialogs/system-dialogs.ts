@@ -79,8 +79,8 @@ export class SystemDialogs implements Dialogs {
         return read(output.stdout.toString('utf8'), exitCode);
       }
     }
-    this.say('Dialogs need zenity or kdialog, and neither is installed. On Debian: sudo apt install zenity');
-    return undefined;
+    const detail = 'Dialogs need zenity or kdialog, and neither is installed. On Debian: sudo apt install zenity';
+    throw new CodedError('no-dialog-program', detail);
   }
 }
 
