@@ -3,8 +3,8 @@ import { useBrandName } from '../shared/brand.js';
 import { ask, type Bridge, otherwise } from '../shared/bridge.js';
 import { Disclosure } from '../shared/kit/disclosure.js';
 import { Notice } from '../shared/kit/notice.js';
-import { getUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
+import { localTime } from '../shared/local-time.js';
 import { useReading } from '../shared/use-reading.js';
 
 const LOST = 'Cache status unavailable. Retry by reopening Configuration.';
@@ -33,8 +33,6 @@ export function CacheStatus({ api }: { api: Bridge }) {
   );
 }
 
-const time = (iso: string) => new Date(iso).toLocaleString(getUiLocale());
-
 function Runtime({ state }: { state: CacheRuntimeStateSchema }) {
   const { effective, lifetimeSeconds: seconds } = state;
   return (
@@ -54,10 +52,10 @@ function Runtime({ state }: { state: CacheRuntimeStateSchema }) {
           lifetime: seconds === null ? t('Unavailable') : t('{v0} seconds', { v0: seconds }),
         })}
       </p>
-      {state.nextWarmAt && <p>{t('Next refresh decision: {time}', { time: time(state.nextWarmAt) })}</p>}
+      {state.nextWarmAt && <p>{t('Next refresh decision: {time}', { time: localTime(state.nextWarmAt) })}</p>}
       <p>
         {t('Last observation: {time}. Cache-read/write tokens and warming usage appear in execution analysis.', {
-          time: time(state.observedAt),
+          time: localTime(state.observedAt),
         })}
       </p>
       {state.subscription && <p>{t('API price estimates do not measure Codex subscription savings.')}</p>}

@@ -4,6 +4,7 @@ import { Button } from '../shared/kit/button.js';
 import { Disclosure } from '../shared/kit/disclosure.js';
 import { getUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
+import { localTime } from '../shared/local-time.js';
 
 interface Props {
   receipt: OutputWriteResultSchema;
@@ -18,7 +19,7 @@ export function SavedFileDetails({ receipt, onOpen }: Props) {
       <div className="grid justify-items-start gap-1 text-xs wrap-anywhere text-ink-2 tabular-nums">
         <p>{shownPath(path)}</p>
         <p>
-          {bytes.toLocaleString(locale)} {t('bytes ·')} {new Date(writtenAt).toLocaleString(locale)}
+          {bytes.toLocaleString(locale)} {t('bytes ·')} {localTime(writtenAt)}
         </p>
         <p>
           {t('Revision:')} {revision} {t('· SHA-256:')} {sha256}

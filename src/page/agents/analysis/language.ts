@@ -21,7 +21,7 @@ export const useSay = (): Say => sayIn(use(LanguageContext));
 /** A date of the evidence, in full. */
 export const useDate = (): ((at: string) => string) => {
   const language = use(LanguageContext);
-  return (at) => new Date(at).toLocaleString(language);
+  return (at) => new Date(at).toLocaleString(language, { dateStyle: 'medium', timeStyle: 'medium' });
 };
 
 const statuses = new Map([
