@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { defaultDesktopSettings } from '../contracts/desktop/desktop.js';
 import { BrowserGone } from '../platform/protocol.js';
-import { FakeWindow, openTestShell } from './desktop.fixture.js';
+import { FakeWindow, idle, openTestShell } from './desktop.fixture.js';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'performance', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
@@ -105,7 +105,7 @@ test('closing the main window hides the application, and it opens again', async 
 test('closing the main window quits when it should not keep running, but asks before it stops work', async () => {
   const { desktop, service, quit } = await openTestShell({ settings: desktopSettings({ keepRunning: false }) });
   let isBusy = true;
-  service.follow({ isBusy: () => isBusy, expect: vi.fn(), status: vi.fn() });
+  service.follow({ ...idle, isBusy: () => isBusy });
   const answers: ((accepted: boolean) => void)[] = [];
   desktop.answer = () => new Promise((resolve) => answers.push(resolve));
 

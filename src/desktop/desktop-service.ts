@@ -1,4 +1,5 @@
 import type { DesktopStatusSchema } from '../contracts/desktop/desktop.js';
+import { isOfficePath } from '../contracts/outputs/output-result.js';
 import type { AppWindow, Desktop } from '../platform/desktop.js';
 import { BrowserGone } from '../platform/protocol.js';
 import type { DesktopLock } from './application-lock.js';
@@ -8,11 +9,12 @@ import { type QuitParts, QuitRequest } from './quit-request.js';
 import { SmallWindow } from './small-window.js';
 import { TrayIcon } from './tray-icon.js';
 import type { ApplicationWindows } from './windows/application-windows.js';
+import { ReportImageScope } from './windows/image-scope.js';
 import { WorkNotices } from './work-notices.js';
 
 export interface DesktopParts extends QuitParts {
   readonly lock: DesktopLock;
-  readonly system: Pick<Desktop, 'dialogs' | 'followPower' | 'openNotices' | 'openTray'>;
+  readonly system: Pick<Desktop, 'dialogs' | 'followPower' | 'openFile' | 'openNotices' | 'openTray' | 'revealFile'>;
   readonly windows: ApplicationWindows;
 }
 
@@ -23,6 +25,8 @@ export interface Work {
   expect(): void;
   /** Fails when nobody knows the execution any more. */
   status(executionId: string): { readonly target: { readonly id: string } };
+  /** `show` gets the absolute path of a published file. Fails when there is none, and when `show` does. */
+  showOutput(path: string, show: (file: string) => Promise<void>): Promise<void>;
 }
 
 const LOOK_MS = 1_000;
@@ -180,8 +184,20 @@ export class DesktopService {
     return this.locked ? this.show() : this.#small.show('desktopSecurity');
   }
 
-  openPreview(...preview: Parameters<ApplicationWindows['openPreview']>): void {
-    this.#attach(this.parts.windows.openPreview(...preview));
+  /** No window can show an Office document: its own program does, or else the file manager leads to it. */
+  async openOutput(path: string, uiLanguage: string): Promise<void> {
+    if (isOfficePath(path) && (await this.#openDocument(path))) return;
+    if (!this.locked) this.#attach(this.parts.windows.openPreview(path, uiLanguage, new ReportImageScope()));
+  }
+
+  async #openDocument(path: string): Promise<boolean> {
+    const { openFile, revealFile } = this.parts.system;
+    try {
+      await this.#work?.showOutput(path, (file) => openFile(file).catch(() => revealFile(file)));
+      return this.#work !== undefined;
+    } catch {
+      return false; // the window says what can be done
+    }
   }
 
   /** The page of the main window can go where a notice leads. */

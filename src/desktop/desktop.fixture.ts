@@ -22,6 +22,7 @@ import type {
   WindowOptions,
 } from '../platform/desktop.js';
 import { DesktopLock } from './application-lock.js';
+import type { Work } from './desktop-service.js';
 import { Shell } from './service.js';
 
 /** A window that does at once what a real one does in a moment. */
@@ -162,6 +163,16 @@ export class FakeDesktop implements Desktop {
   readonly downloads = async () => '/downloads';
   readonly close = async () => {};
 }
+
+/** Agents that do nothing, and have made nothing. */
+export const idle: Work = {
+  isBusy: () => false,
+  expect: () => {},
+  status: () => {
+    throw new Error('Unknown.');
+  },
+  showOutput: () => Promise.reject(new Error('Missing.')),
+};
 
 interface Options {
   /** The application password, with which it starts locked. */

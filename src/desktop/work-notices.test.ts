@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openTestShell } from './desktop.fixture.js';
+import { idle, openTestShell } from './desktop.fixture.js';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
@@ -11,12 +11,8 @@ afterEach(() => void vi.useRealTimers());
 async function openHidden(options?: Parameters<typeof openTestShell>[0]) {
   const test = await openTestShell(options);
   test.service.follow({
-    isBusy: () => false,
-    expect: () => {},
-    status: (id) => {
-      if (id === 'forgotten') throw new Error('Unknown.');
-      return { target: { id: `agent-${id}` } } as never;
-    },
+    ...idle,
+    status: (id) => (id === 'forgotten' ? idle.status(id) : { target: { id: `agent-${id}` } }),
   });
   await test.desktop.window('main').hide();
   const end = (type: 'completed' | 'failed', executionId: string) => {

@@ -145,7 +145,7 @@ export async function openOperations(ground: Ground, given: Given): Promise<Oper
     isDiagnosed: () => given.store.get().outputDiagnostics,
   };
   const services = await openServices(ground, given, { ask, authorities });
-  const { desktop, agents, runtime, schedules, connections, plugins, marks } = services;
+  const { desktop, agents, runtime, schedules, connections, plugins, marks, outputs, store } = services;
 
   const served = Object.entries(handlersOf(services)).map(([name, family]) =>
     given.without.some((missing) => missing === name)
@@ -170,6 +170,7 @@ export async function openOperations(ground: Ground, given: Given): Promise<Oper
     isBusy: () => ground.roster.isAtWork(),
     expect: () => runtime.expect(),
     status: (executionId) => runtime.status(executionId),
+    showOutput: (path, show) => outputs.reveal(store.outputPlace(), path, show),
   });
   return {
     invoke,

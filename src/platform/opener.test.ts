@@ -1,5 +1,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { zipSync } from 'fflate';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { openFile, openWebPage, revealFile } from './opener.js';
 import { describeWith, scratch } from './programs.fixture.js';
@@ -45,5 +46,13 @@ describeWith(['xdg-mime'], 'on a Linux desktop', () => {
 
   test('what no application can open is told', async () => {
     await expect(openFile(join(home, 'missing.txt'))).rejects.toMatchObject({ code: 'not-opened' });
+  });
+
+  test('no browser gets a document for which there is no program', async () => {
+    vi.stubEnv('BROWSER', '/bin/true');
+    vi.stubEnv('XDG_DATA_DIRS', home); // where no program is installed
+    const path = join(home, 'letter.docx');
+    await writeFile(path, zipSync({}));
+    await expect(openFile(path)).rejects.toMatchObject({ code: 'not-opened' });
   });
 });

@@ -3,7 +3,9 @@ import { once } from 'node:events';
 import { dirname, isAbsolute } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
+import { isOfficePath } from '../contracts/outputs/output-result.js';
 import { CodedError } from '../kernel/errors.js';
+import { runProgram } from '../kernel/run-program.js';
 import { windowsProgram } from '../kernel/windows-program.js';
 import { Bus } from './bus.js';
 
@@ -12,7 +14,23 @@ const PATIENCE_MS = 2_000;
 
 /** Opens a file with the application that the user has for it. */
 export async function openFile(path: string): Promise<void> {
-  await start(absolute(path));
+  absolute(path);
+  if (isOfficePath(path) && !(await hasProgram(path))) throw notOpened(path);
+  await start(path);
+}
+
+/** Where a Linux desktop has none, it gives the path to a browser, which can do nothing with it. */
+async function hasProgram(path: string): Promise<boolean> {
+  const query = async (...args: string[]) => {
+    const limits = { timeoutMs: 10_000, maxBytes: 4_096 };
+    const { stdout } = await runProgram('xdg-mime', { args: ['query', ...args], env: process.env, ...limits });
+    return stdout.toString().trim();
+  };
+  try {
+    return (await query('default', await query('filetype', path))) !== '';
+  } catch {
+    return true; // another system, or a desktop that cannot tell
+  }
 }
 
 /** Each system's own editor. Where it stands alone, no application may be there for Markdown. */
@@ -47,7 +65,11 @@ export async function revealFile(path: string): Promise<void> {
     // Explorer reads its command line in its own way, and ends with 1 when all went well.
     const options = { stdio: 'ignore', windowsVerbatimArguments: true } as const;
     spawn(windowsProgram('explorer.exe'), [`/select,"${path}"`], options).on('error', () => {});
-  } else if (!(await select(path))) await start(dirname(path));
+  } else if (!(await select(path))) {
+    const folder = dirname(path);
+    if (!(await hasProgram(folder))) throw notOpened(folder);
+    await start(folder);
+  }
 }
 
 const fileManager = {
@@ -82,5 +104,7 @@ async function start(target: string): Promise<void> {
 async function exited(child: ReturnType<typeof spawn>, target: string): Promise<void> {
   const ended = child.exitCode === null ? once(child, 'exit') : [child.exitCode];
   const [code] = await Promise.race([ended, wait(PATIENCE_MS, [0], { ref: false })]);
-  if (code !== 0) throw new CodedError('not-opened', `The system could not open ${target}.`);
+  if (code !== 0) throw notOpened(target);
 }
+
+const notOpened = (target: string) => new CodedError('not-opened', `The system could not open ${target}.`);

@@ -1,7 +1,9 @@
 import { setImmediate } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { type Envelope, failure } from '../../contracts/failure.js';
-import { openTestShell } from '../desktop.fixture.js';
+import type { Envelope } from '../../contracts/failure.js';
+import { CodedError } from '../../kernel/errors.js';
+import { idle, openTestShell } from '../desktop.fixture.js';
+import type { Work } from '../desktop-service.js';
 
 const read = (path: string) => ({ operation: 'output.preview', input: { path } });
 const page = 'https://ulmira.invalid/';
@@ -76,17 +78,23 @@ test.each([
   expect(desktop.windows.all.slice(2).map(({ options }) => options.hash)).toEqual(hash ? [hash] : []);
 });
 
-test('an Office document is shown where its own program opens it, else in a window that says so', async () => {
-  const shell = await openTestShell();
-  const open = () => shell.desktop.link('main', `${page}#outputPreview=lab%2Fletter.docx`);
-  open();
+test.each([
+  ['opens in its own program', ['opened'], ['main']],
+  ['is shown in the file manager where no program is there for it', ['failed', 'opened'], ['main']],
+  ['has a window that says what to do where neither is there', ['failed', 'failed'], ['main', 'preview']],
+  ['has that window when it is no file of the output folder', [], ['main', 'preview']],
+])('an Office document %s', async (_what, attempts, seen) => {
+  const { desktop, service } = await openTestShell();
+  const answers = [...attempts];
+  desktop.answer = () => {
+    if (answers.shift() === 'failed') throw new Error('The system could not open it.');
+  };
+  const showOutput: Work['showOutput'] = (path, show) => show(`/output/${path}`);
+  service.follow({ ...idle, ...(attempts.length > 0 && { showOutput }) });
+  desktop.link('main', `${page}#outputPreview=lab%2Fletter.docx`);
   await setImmediate();
-  expect(shell.requests).toEqual([{ operation: 'output.reveal', input: { path: 'lab/letter.docx' } }]);
-  expect(shell.desktop.seen).toEqual(['main']);
-  shell.reply = failure('OUTPUT_WRITE_FAILED', 'output.reveal');
-  open();
-  await setImmediate();
-  expect(shell.desktop.seen).toContain('preview');
+  expect(desktop.opened).toEqual(attempts.map(() => '/output/lab/letter.docx'));
+  expect(desktop.seen).toEqual(seen);
 });
 
 test('another output folder closes the previews, other settings do not', async () => {
@@ -110,4 +118,14 @@ test('an agent bundle is chosen in the dialog for its purpose', async () => {
     { path: 'agent.kestrov', title: 'Export Agent', filter },
     { kind: 'file', many: false, title: 'Import Agent', filter },
   ]);
+});
+
+test('where the system has no dialogs, whoever wants to choose a file reads what to install', async () => {
+  const { desktop } = await openTestShell({ settings: { uiLanguage: 'en' } });
+  desktop.answer = () => {
+    throw new CodedError('no-dialog-program');
+  };
+  const install = 'sudo apt install zenity';
+  await expect(desktop.call('main', 'pickPaths', { mode: 'file' })).rejects.toThrow(install);
+  await expect(desktop.call('main', 'chooseAgentBundle', 'export')).rejects.toThrow(install);
 });

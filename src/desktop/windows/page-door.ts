@@ -1,10 +1,9 @@
 import type { pageBridge } from '../../contracts/desktop/page-bridge.js';
 import { type Envelope, failure } from '../../contracts/failure.js';
-import { isOfficePath, OutputPathSchema } from '../../contracts/outputs/output-result.js';
+import { OutputPathSchema } from '../../contracts/outputs/output-result.js';
 import { webLink } from '../../contracts/web-link.js';
 import type { AppWindow, Desktop, PageCall, PageHost } from '../../platform/desktop.js';
 import type { ApplicationWindows } from './application-windows.js';
-import { ReportImageScope } from './image-scope.js';
 import { type GuardedDesktop, type PageRequest, PreviewRequest, refusalOf } from './page-guards.js';
 import type { PathDialogs } from './path-dialogs.js';
 
@@ -12,7 +11,7 @@ export interface PageDoorParts {
   readonly desktop: GuardedDesktop & {
     /** The page of the main window can go where a notice leads. */
     ready(): void;
-    openPreview(path: string, uiLanguage: string, images: ReportImageScope): void;
+    openOutput(path: string, uiLanguage: string): Promise<void>;
   };
   readonly windows: ApplicationWindows;
   readonly system: Pick<Desktop, 'openWebPage' | 'windows'>;
@@ -78,13 +77,6 @@ export class PageDoor implements PageHost {
     const { data: path } = OutputPathSchema.safeParse(parameters.get('outputPreview'));
     if (window !== windows.main || href !== `${page}${hash}` || path === undefined) return;
     const language = parameters.get('uiLanguage') ?? '';
-    void this.#openOutput(path, ['zh-TW', 'en'].includes(language) ? language : 'system');
-  }
-
-  /** No page can show an Office document: the file manager leads to the program that can. */
-  async #openOutput(path: string, language: string): Promise<void> {
-    const { desktop, invoke } = this.parts;
-    const isShown = isOfficePath(path) && (await invoke({ operation: 'output.reveal', input: { path } })).envelope.ok;
-    if (!isShown && !desktop.locked) desktop.openPreview(path, language, new ReportImageScope());
+    void desktop.openOutput(path, ['zh-TW', 'en'].includes(language) ? language : 'system');
   }
 }

@@ -1,4 +1,4 @@
-import { Maximize2, Minimize2, Pencil, Save } from 'lucide-react';
+import { ExternalLink, Maximize2, Minimize2, Pencil, Save } from 'lucide-react';
 import { isOfficePath } from '../../contracts/outputs/output-result.js';
 import { CopyTextButton } from '../shared/copy-text-button.js';
 import { Button } from '../shared/kit/button.js';
@@ -16,24 +16,31 @@ interface Props extends ResultSource {
 
 /** What can be done with a result, apart from reading it. */
 export function ResultActions({ output, preview, copyable, result, viewer, onRefine }: Props) {
-  const { kind, text, receipt, busy, save, saveAs } = result;
+  const { kind, text, receipt, busy, save, saveAs, open } = result;
   const { button, isExpanded, expand, collapse } = viewer;
+  const document = output && isOfficePath(output.path) ? output.path : undefined;
   return (
     <div className="flex flex-wrap items-center gap-1">
       {copyable && text && <CopyTextButton text={text} label={t('Copy result')} />}
       {copyable && output && kind === 'other' && <CopyTextButton text={output.path} label={t('Copy file path')} />}
-      <Button
-        ref={button}
-        look="line"
-        icon={isExpanded ? Minimize2 : Maximize2}
-        aria-expanded={isExpanded}
-        onClick={isExpanded ? collapse : expand}
-      >
-        {isExpanded ? t('Close') : t('Expand view')}
-      </Button>
-      {output && isOfficePath(output.path) && (
-        <Button icon={Save} busy={busy} onClick={() => void saveAs(output.path)}>
-          {t('Save as')}
+      {document ? (
+        <>
+          <Button look="line" icon={ExternalLink} busy={busy} onClick={() => void open(document)}>
+            {t('Open')}
+          </Button>
+          <Button icon={Save} busy={busy} onClick={() => void saveAs(document)}>
+            {t('Save as')}
+          </Button>
+        </>
+      ) : (
+        <Button
+          ref={button}
+          look="line"
+          icon={isExpanded ? Minimize2 : Maximize2}
+          aria-expanded={isExpanded}
+          onClick={isExpanded ? collapse : expand}
+        >
+          {isExpanded ? t('Close') : t('Expand view')}
         </Button>
       )}
       {preview && !receipt && (

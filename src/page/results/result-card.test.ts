@@ -50,7 +50,7 @@ test('a card fills the window, and leaves the conversation where it was', async 
   const viewer = page.getByRole('dialog', { name: 'Roses' });
   await viewer.getByText('Line 89.').scrollIntoViewIfNeeded();
   await viewer.getByRole('button', { name: 'Saved file details' }).click();
-  await viewer.getByText('2,048 bytes · 5/14/2026').waitFor();
+  await viewer.getByText('2,048 bytes · May 14, 2026').waitFor();
   await photograph(page, host, 'result-expanded');
   await page.keyboard.press('Escape');
   await expect.poll(place).toBe(before);
@@ -87,9 +87,23 @@ test('a preview is saved once, however often the button is pressed, and stays sa
   expect(await card('Thorns').getByText('Saved to Output').count()).toBe(1);
 });
 
-test('what the page cannot show is offered as a copy', async () => {
-  const { host, card } = await open();
+test('what the page cannot show opens in its program, or is offered as a copy', async () => {
+  const { host, card, page } = await open();
   const plan = card('plan.docx');
+  host.answers['output.stat'] = ({ path }) => ({ path, bytes: 1, sha256: 'a'.repeat(64) });
+  // The host opens the document itself in place of this page.
+  await page.evaluate(() => {
+    window.open = (address) => {
+      document.title = String(address);
+      return null;
+    };
+  });
+  await plan.getByRole('button', { name: 'Open' }).click();
+  await expect.poll(() => page.title(), { timeout: 20_000 }).toMatch(/#outputPreview=plan\.docx&uiLanguage=en$/);
+  host.answers['output.stat'] = () => refusal('OUTPUT_NOT_FOUND', 'output.stat', 'Output file does not exist.');
+  await plan.getByRole('button', { name: 'Open' }).click();
+  await plan.getByRole('alert').getByText('Output file does not exist.').waitFor();
+
   expect(await plan.getByRole('button', { name: 'Refine result' }).isDisabled()).toBe(true);
   await plan.getByRole('button', { name: 'Save as' }).click();
   await expect.poll(() => host.count('output.saveAs')).toBe(1);

@@ -27,5 +27,6 @@ export function statusOf(
 export function shortOf({ kind, summary }: Pick<Result, 'kind' | 'summary'>): string {
   if (kind === 'report') return t('Open the preview to explore this report.');
   if (kind === 'html') return t('Open the preview to view this page.');
+  if (kind === 'other') return t('Open the saved file to view this format.');
   return summary || t('Open the preview to view this result.');
 }

@@ -1,5 +1,6 @@
 import { type RefObject, useMemo, useState } from 'react';
 import { ask, type Bridge } from '../shared/bridge.js';
+import { openOutput } from '../shared/open-output.js';
 import { useAct } from '../shared/use-act.js';
 import { kindOf, type ResultSource, summaryOf, titleOf } from './describe-result.js';
 import { type PreviewOwner, savedOf, savePreview } from './save-preview.js';
@@ -13,7 +14,7 @@ interface Source extends ResultSource, PreviewOwner {
 export function useResult(source: Source, card: RefObject<HTMLElement | null>) {
   const { api, output, preview } = source;
   const { text, isLoading, error: readError } = useResultText(api, source, card);
-  const { busy, error, act } = useAct<'saving' | 'copying'>();
+  const { busy, error, act } = useAct<'saving' | 'copying' | 'opening'>();
   const kind = kindOf(source);
   const title = useMemo(() => titleOf({ output, preview }, text), [output, preview, text]); // may be in a long report
   const summary = useMemo(() => (kind === 'markdown' || kind === 'plain' ? summaryOf(text) : ''), [kind, text]);
@@ -31,6 +32,12 @@ export function useResult(source: Source, card: RefObject<HTMLElement | null>) {
     save: () => act('saving', async () => preview && setSaved(await savePreview(api, preview, source))),
     /** The user chooses where the copy goes. */
     saveAs: (path: string) => act('copying', async () => void (await ask(api, 'output.saveAs', { path }))),
+    /** In its own program, unless the file has gone. */
+    open: (path: string) =>
+      act('opening', async () => {
+        await ask(api, 'output.stat', { path });
+        openOutput(path);
+      }),
   };
 }
 export type Result = ReturnType<typeof useResult>;

@@ -5,8 +5,8 @@ import { ask, type Bridge, otherwise } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
 import { Confirm } from '../../shared/kit/confirm.js';
 import { t } from '../../shared/language/translate.js';
+import { openOutput } from '../../shared/open-output.js';
 import type { Acts } from '../../shared/use-act.js';
-import { openOutputWindow } from '../preview/output-window.js';
 import type { PreviewView } from '../preview/use-preview.js';
 
 interface Props {
@@ -54,7 +54,7 @@ export function FileActions({ api, path, view: { preview, error }, acts: { busy,
         </Button>
       )}
       {preview && (
-        <Button icon={Maximize2} onClick={() => openOutputWindow(path)}>
+        <Button icon={Maximize2} onClick={() => openOutput(path)}>
           {t('Open')}
         </Button>
       )}
