@@ -7,6 +7,7 @@ import { HtmlPage } from './html-page.js';
 import { LongMarkdown, LongPlainText } from './long-text.js';
 import { PreviewImage } from './preview-image.js';
 import { OFFICE_MIME, type Preview } from './read-preview.js';
+import { isScheduledResult, ScheduledResult } from './scheduled-result.js';
 
 interface Props {
   api: Bridge;
@@ -38,7 +39,7 @@ export function PreviewContent({ api, preview, onFollowup }: Props) {
   if (mime.startsWith('image/')) return <PreviewImage preview={preview} />;
   const content =
     mime === 'text/markdown' ? (
-      <LongMarkdown text={text} />
+      <MarkdownFile text={text} />
     ) : isUiReport(path) ? (
       InteractiveReport && <InteractiveReport api={api} text={text} path={path} sha={sha256} onFollowup={onFollowup} />
     ) : (
@@ -46,3 +47,6 @@ export function PreviewContent({ api, preview, onFollowup }: Props) {
     );
   return <ForeignPictures value={attribution?.connectionSources?.length ? 'ask' : 'load'}>{content}</ForeignPictures>;
 }
+
+const MarkdownFile = ({ text }: { text: string }) =>
+  isScheduledResult(text) ? <ScheduledResult text={text} /> : <LongMarkdown text={text} />;
