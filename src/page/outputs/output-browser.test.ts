@@ -184,7 +184,8 @@ test('each line of a printed page in HTML stands whole on one sheet', async () =
   const sheets = await Promise.all(
     Array.from({ length: pdf.numPages }, async (_, index) => (await pdf.getPage(index + 1)).getTextContent()),
   );
-  const words = sheets.flatMap(({ items }) => items.filter((item) => 'str' in item && item.str.trim() !== ''));
+  const isNumbering = /^[\d\s/]*$/; // in the margin
+  const words = sheets.flatMap(({ items }) => items.filter((item) => 'str' in item && !isNumbering.test(item.str)));
   const margin = (10 / 25.4) * 72;
   const places = (words as { height: number; transform: number[] }[]).map(({ height, transform }) => ({
     below: (transform[5] ?? 0) - 0.2 * height,
@@ -193,6 +194,21 @@ test('each line of a printed page in HTML stands whole on one sheet', async () =
   expect(sheets.length).toBeGreaterThan(10);
   expect(Math.min(...places.map(({ below }) => below))).toBeGreaterThan(margin - 1);
   expect(Math.max(...places.map(({ above }) => above))).toBeLessThan(841.9 - margin + 1);
+});
+
+test('a printed page in HTML tells what is closed and what has to be scrolled in the window', async () => {
+  const host = new OutputHost();
+  const cells = Array.from({ length: 30 }, (_, at) => `<td style="min-width: 90px">Cell${at}.</td>`).join('');
+  const lines = Array.from({ length: 30 }, (_, at) => `<p>Line${at}.</p>`).join('');
+  const closed = '<details><summary>More</summary>Closed.</details>';
+  const page = `<div style="overflow-x: auto"><table><tr>${cells}</tr></table></div>${closed}`;
+  host.write('folded.html', `${page}<div style="height: 60px; overflow: auto">${lines}</div>`);
+  const window = await openPage({ host, hash: '#outputPreview=folded.html&uiLanguage=en', mayFail: true });
+  await window.getByTitle('Paper').contentFrame().getByText('Line29.').waitFor({ state: 'attached' });
+  const pdf = await getDocumentProxy(new Uint8Array(await window.pdf({ preferCSSPageSize: true })));
+  const { items } = await (await pdf.getPage(1)).getTextContent();
+  const text = items.map((item) => ('str' in item ? item.str : '')).join('');
+  for (const last of ['Cell29.', 'Closed.', 'Line29.']) expect(text).toContain(last);
 });
 
 test('each picture of a printed page in HTML stands whole on one sheet, however large it is', async () => {
@@ -217,7 +233,7 @@ test('each picture of a printed page in HTML stands whole on one sheet, however 
 
 test('a printed report tells all of its rows, columns and closed sections', async () => {
   const host = new OutputHost();
-  const columns = Array.from({ length: 12 }, (_, at) => ({ key: `c${at}`, label: `Head${at}` }));
+  const columns = Array.from({ length: 20 }, (_, at) => ({ key: `c${at}`, label: `Head${at}` }));
   const rows = Array.from({ length: 130 }, (_, row) => ({
     id: `r${row}`,
     values: Object.fromEntries(columns.map(({ key }, at) => [key, `R${row}C${at}.`])),
@@ -242,8 +258,24 @@ test('a printed report tells all of its rows, columns and closed sections', asyn
   const sheets = await Promise.all(
     Array.from({ length: pdf.numPages }, async (_, index) => (await pdf.getPage(index + 1)).getTextContent()),
   );
-  const text = sheets.flatMap(({ items }) => items.map((item) => ('str' in item ? item.str : ''))).join('');
+  // Each as one piece: a value whose column is too narrow would be broken into several.
+  const pieces = sheets.map(({ items }) => new Set(items.map((item) => ('str' in item ? item.str : ''))));
   const told = [...rows.flatMap(({ values }) => Object.values(values)), 'Closed.'];
-  expect(told.filter((value) => !text.includes(value))).toEqual([]);
+  expect(told.filter((value) => !pieces.some((sheet) => sheet.has(value)))).toEqual([]);
+  expect(pieces.every((sheet) => sheet.has('Head0'))).toBe(true); // no sheet without the head of its table
+  expect(pieces.some((sheet) => sheet.has('Select'))).toBe(false);
   await expect.poll(() => page.getByText('R129C0.').count()).toBe(0); // the window draws what is in view again
+});
+
+test('the file of a scheduled task begins with its answer, and tells each fact on a line of its own', async () => {
+  const host = new OutputHost();
+  const facts = 'Status: succeeded\nStarted: 2026-05-14T08:00:00.000Z\nFailure: none';
+  const text = `# Scheduled result\n\n${facts}\n\nInspect it.\n\n## Retained Agent result\n\n# Roses\n\nWater them.\n`;
+  host.write('result.md', text);
+  const page = await openPage({ host, hash: '#outputPreview=result.md&uiLanguage=en', mayFail: true });
+  await page.getByRole('heading', { name: 'Roses' }).waitFor();
+  const shown = await page.getByRole('region', { name: 'File preview' }).innerText();
+  expect(shown).toMatch(
+    /^result\.md\s+Roses\s+Water them\.\s+Status: succeeded\nStarted: May 14, 2026, .*\nFailure: none$/,
+  );
 });

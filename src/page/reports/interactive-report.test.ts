@@ -136,7 +136,9 @@ test('the names of a switch with many devices can be read', async () => {
   const edges = nodes.slice(1).map(({ id }) => ({ id, from: '0', to: id }));
   const report = await ReportPage.open(reportOf(single('NetworkTopology', { title: 'Core', nodes, edges })));
   const closer = report.button('Zoom in Core');
-  while (await closer.isEnabled()) await closer.click();
+  let steps = 0;
+  for (; await closer.isEnabled(); steps++) await closer.click();
+  expect(steps).toBe(5);
   const { height } = (await report.button('Select node Device 7').boundingBox()) ?? { height: 0 };
   expect(height).toBeGreaterThanOrEqual(88);
 });

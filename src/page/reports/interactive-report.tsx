@@ -24,6 +24,7 @@ export function InteractiveReport({ text, path, sha, viewKey = `${path}:${sha}`,
   if (!report) return <InvalidReport text={text} />;
   return (
     <section
+      data-report
       aria-label={t('Interactive report')}
       dir={isRightToLeft(report.title) ? 'rtl' : 'ltr'}
       className="@container mx-auto grid w-full max-w-320 grid-cols-1 gap-4 print:flex print:min-w-225 print:flex-col [print-color-adjust:exact] [&_a]:text-accent-ink [&_a]:underline"

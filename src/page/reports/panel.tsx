@@ -31,11 +31,13 @@ interface Props {
   isWide?: boolean;
   /** A drawing with its caption. */
   isFigure?: boolean;
+  /** It holds nothing but controls, for which paper has no use. */
+  isControl?: boolean;
   children: ReactNode;
 }
 
 /** An element with a name of its own. It has a frame, unless a card around it has one. */
-export function Panel({ ref, name, title, caption, aside, isWide, isFigure, children }: Props) {
+export function Panel({ ref, name, title, caption, aside, isWide, isFigure, isControl, children }: Props) {
   const isFramed = use(Depth) === 0;
   const [Frame, Header] = isFigure ? (['figure', 'figcaption'] as const) : (['section', 'header'] as const);
   return (
@@ -44,13 +46,14 @@ export function Panel({ ref, name, title, caption, aside, isWide, isFigure, chil
       aria-label={name}
       data-wide={isWide || isFigure || undefined}
       className={classes(
-        'grid min-w-0 grid-cols-1 content-start wrap-anywhere print:flex print:flex-col',
+        'grid min-w-0 grid-cols-1 content-start wrap-anywhere print:flex print:flex-col print:not-has-[:is(table,[data-sheet]~[data-sheet])]:break-inside-avoid',
         isFigure ? 'gap-2' : 'gap-3',
         isFramed && frame,
+        isControl && 'print:hidden',
       )}
     >
       {(title || aside) && (
-        <Header className="flex flex-wrap items-center gap-x-3 gap-y-1">
+        <Header className="flex flex-wrap items-center gap-x-3 gap-y-1 print:break-after-avoid">
           <div className="min-w-0 grow basis-48">
             {caption && <p className="text-xs text-ink-3">{caption}</p>}
             {title && <Title>{title}</Title>}

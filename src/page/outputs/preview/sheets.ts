@@ -10,6 +10,7 @@ interface Size {
  */
 export function layOnSheets(page: Document, sheet: Size): number {
   const { documentElement: root } = page;
+  unfold(page);
   const scale = fitWidth(root, sheet);
   for (const { style, height } of page.images) {
     if (height * scale < sheet.height) continue;
@@ -22,6 +23,20 @@ export function layOnSheets(page: Document, sheet: Size): number {
   // What moves can bring something else to an edge: cells of a table stand in the middle of their row.
   for (let round = 0; round < 3 && moveAll(page, shortfall); round++);
   return Math.max(root.scrollHeight * scale, root.getBoundingClientRect().bottom);
+}
+
+/** Nothing on paper can be opened or scrolled. */
+function unfold(page: Document): void {
+  page.documentElement.style.overflow = 'hidden';
+  for (const section of page.querySelectorAll('details')) {
+    section.removeAttribute('name'); // of several with one name, only one is open
+    section.open = true;
+  }
+  for (const element of page.querySelectorAll<HTMLElement>('body *')) {
+    const isCut = element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight;
+    if (!isCut || !/auto|scroll/.test(getComputedStyle(element).overflow)) continue;
+    element.style.cssText += '; overflow: visible !important; height: auto !important; max-height: none !important';
+  }
 }
 
 /** Shrinks a page that is wider than a sheet, and gives its scale. */

@@ -1,6 +1,7 @@
 import { memo, useMemo } from 'react';
 import { classes } from '../../shared/kit/classes.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
+import { usePrinting } from '../../shared/kit/use-printing.js';
 import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
 import { arrowKeys } from '../arrow-keys.js';
@@ -23,7 +24,8 @@ const paintOrder = ['area', 'bar', 'line'] as const;
 export const AnalyticalChart = memo(({ chart, rows }: Props) => {
   const locale = useUiLocale();
   const { title, series = [], axes, ohlc, stacked } = chart;
-  const layout = useMemo(() => chartLayout(chart, rows), [chart, rows]);
+  const isPrinting = usePrinting();
+  const layout = useMemo(() => chartLayout(chart, rows, isPrinting), [chart, rows, isPrinting]);
   const { layers, left, right } = useMemo(() => chartGeometry(chart, rows), [chart, rows]);
   const summaries = useMemo(() => rows.map((row) => summaryOf(row, chart)), [rows, chart, locale]);
   const bars = series.filter(({ kind }) => kind === 'bar');
@@ -96,13 +98,16 @@ export const AnalyticalChart = memo(({ chart, rows }: Props) => {
         </div>
       </Hints>
       <Legend chart={chart} />
-      <Disclosure title={t('Chart values in display order')}>
-        <ol className="grid max-h-80 gap-1 overflow-y-auto text-xs wrap-anywhere text-ink-2 tabular-nums">
-          {summaries.map((summary, row) => (
-            <li key={rows[row]?.id}>{summary}</li>
-          ))}
-        </ol>
-      </Disclosure>
+      {/* On paper, the table tells them. */}
+      <div className="print:hidden">
+        <Disclosure title={t('Chart values in display order')}>
+          <ol className="grid max-h-80 gap-1 overflow-y-auto text-xs wrap-anywhere text-ink-2 tabular-nums">
+            {summaries.map((summary, row) => (
+              <li key={rows[row]?.id}>{summary}</li>
+            ))}
+          </ol>
+        </Disclosure>
+      </div>
       <p className="text-xs text-ink-3">
         {t('Dates chronological · other categories in source order · filtered data · gaps preserved')}
       </p>

@@ -21,10 +21,10 @@ export interface Label {
 
 export type Layout = ReturnType<typeof chartLayout>;
 
-/** Where everything stands in the box of the drawing. */
-export function chartLayout({ category, ohlc, series = [], stacked }: Chart, rows: readonly Row[]) {
+/** Where everything stands in the box of the drawing. Where it cannot be scrolled, not every category has its name. */
+export function chartLayout({ category, ohlc, series = [], stacked }: Chart, rows: readonly Row[], isFixed = false) {
   const names = rows.map(({ values }) => String(values[category]));
-  const isDense = rows.length > 6 && !names.every((name) => calendar.test(name));
+  const isDense = !isFixed && rows.length > 6 && !names.every((name) => calendar.test(name));
   const width = isDense ? Math.max(USUAL_WIDTH, 2 * SIDE + rows.length * widest(names)) : USUAL_WIDTH;
   const baseline = ohlc?.volume === undefined ? bottom : VOLUME_BOTTOM;
   const step = (width - 2 * SIDE) / Math.max(rows.length, 1);

@@ -64,7 +64,7 @@ export function Donut({ name, points }: { name: string; points: readonly Point[]
           </text>
         </svg>
       </Hints>
-      <ul className="grid max-h-60 min-w-40 max-w-100 flex-1 gap-1 overflow-y-auto print:max-h-none">
+      <ul className="grid max-h-60 min-w-40 max-w-100 flex-1 gap-1 overflow-y-auto print:max-h-none print:overflow-visible">
         {points.map(({ label, value }, index) => (
           <li key={index} className="flex items-baseline gap-2">
             <span

@@ -33,7 +33,7 @@ const Bars = ({ points }: { points: readonly Point[] }) => {
   const { min, scale } = rangeOf(points);
   const share = (value: number) => `${(value / scale) * 100}%`;
   return (
-    <ul className="grid max-h-120 gap-2 overflow-y-auto print:max-h-none">
+    <ul className="grid max-h-120 gap-2 overflow-y-auto print:max-h-none print:overflow-visible">
       {points.map(({ label, value }, index) => (
         <li
           key={index}
@@ -91,7 +91,7 @@ const Line = ({ name, points }: { name: string; points: readonly Point[] }) => {
       </Hints>
       <ol
         aria-label={t('Chart values in display order')}
-        className="flex max-h-40 flex-wrap gap-x-4 gap-y-1 overflow-y-auto text-xs text-ink-2 print:max-h-none"
+        className="flex max-h-40 flex-wrap gap-x-4 gap-y-1 overflow-y-auto text-xs text-ink-2 print:max-h-none print:overflow-visible"
       >
         {points.map(({ label, value }, index) => (
           <li key={index} className="wrap-anywhere">

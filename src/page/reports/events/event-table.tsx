@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { Badge } from '../../shared/kit/badge.js';
 import { Button } from '../../shared/kit/button.js';
 import { Tick } from '../../shared/kit/checkbox.js';
+import { classes } from '../../shared/kit/classes.js';
 import { Field } from '../../shared/kit/field.js';
 import { Select } from '../../shared/kit/select.js';
 import { Table } from '../../shared/kit/table.js';
@@ -42,7 +43,7 @@ export function Events({ rows }: PropsOf<'EventTable'>) {
 
   return (
     <Panel name={t('Report events')} isWide>
-      <div className="flex flex-wrap items-end gap-2">
+      <div className={classes('flex flex-wrap items-end gap-2', shown.length === rows.length && 'print:hidden')}>
         <div className="w-44">
           <Field label={t('Severity')}>
             <Select
@@ -82,7 +83,7 @@ export function Events({ rows }: PropsOf<'EventTable'>) {
         keyOf={idOf}
         empty={<p className="px-3 py-4 text-ink-2">{t('No events match these filters.')}</p>}
       />
-      <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
+      <div className="flex flex-wrap items-center gap-x-3 gap-y-1 print:hidden">
         <Button look="line" busy={selected.length === 0} onClick={() => askAboutEvents(selected)}>
           {t('Ask about selected events')}
         </Button>
@@ -98,7 +99,7 @@ const idOf = ({ id }: Event) => id;
 
 /** Their headings are the same in every language. */
 const columnsFor = (store: Store<View>): Column<Event>[] => [
-  { id: 'select', label: 'Select', width: 68, cell: ({ id }) => <EventTick store={store} id={id} /> },
+  { id: 'select', label: 'Select', width: 68, isControl: true, cell: ({ id }) => <EventTick store={store} id={id} /> },
   {
     id: 'time',
     label: 'Time',

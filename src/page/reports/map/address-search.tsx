@@ -40,7 +40,7 @@ export function AddressSearch({ onChoose }: Props) {
   };
 
   return (
-    <form onSubmit={search} className="grid grid-cols-1 gap-2">
+    <form onSubmit={search} className="grid grid-cols-1 gap-2 print:hidden">
       <div className="flex flex-wrap gap-2">
         <TextField
           type="search"

@@ -6,6 +6,7 @@ import { useUiLocale } from '../../shared/language/locale.js';
 import { t } from '../../shared/language/translate.js';
 import { arrowKeys } from '../arrow-keys.js';
 import { Panel } from '../panel.js';
+import { usePaperScale } from '../paper-scale.js';
 import type { PropsOf } from '../props-of.js';
 import { useReport } from '../report-host.js';
 import { AddressSearch } from './address-search.js';
@@ -17,6 +18,7 @@ export function LocationMap({ title, locations }: PropsOf<'LocationMap'>) {
   const { askAboutLocation } = useReport();
   const canvas = useRef<HTMLDivElement>(null);
   const map = useRef<WorldMap>(undefined);
+  const paperScale = usePaperScale(canvas);
   const [id, setId] = useState<string>();
   const [candidate, setCandidate] = useState<Place>();
   const [isPartial, setPartial] = useState(false);
@@ -35,6 +37,8 @@ export function LocationMap({ title, locations }: PropsOf<'LocationMap'>) {
     map.current?.show(place);
   };
   const selected = locations.find((location) => location.id === id);
+  // Paper shows the same part of the world, only smaller.
+  const sameView = paperScale !== undefined && { width: canvas.current?.clientWidth, zoom: paperScale };
   return (
     <Panel
       name={title}
@@ -42,9 +46,11 @@ export function LocationMap({ title, locations }: PropsOf<'LocationMap'>) {
       caption={t('Location map')}
       isWide
       aside={
-        <Button icon={Scan} onClick={() => map.current?.fit()}>
-          {t('Fit locations')}
-        </Button>
+        <div className="print:hidden">
+          <Button icon={Scan} onClick={() => map.current?.fit()}>
+            {t('Fit locations')}
+          </Button>
+        </div>
       }
     >
       <AddressSearch onChoose={choose} />
@@ -52,10 +58,10 @@ export function LocationMap({ title, locations }: PropsOf<'LocationMap'>) {
       <section
         ref={canvas}
         aria-label={t('{v0} map', { v0: title })}
-        className="relative isolate h-95 overflow-hidden print:contain-strict rounded-md forced-color-adjust-none -outline-offset-2"
-        style={{ backgroundColor: '#eaf2f8', fontFamily: 'inherit' }}
+        className="relative isolate h-95 overflow-hidden rounded-md forced-color-adjust-none -outline-offset-2 print:contain-strict print:[&_.leaflet-control-zoom]:hidden"
+        style={{ backgroundColor: '#eaf2f8', fontFamily: 'inherit', ...sameView }}
       />
-      <div className="grid gap-1 text-xs text-ink-3">
+      <div className="grid gap-1 text-xs text-ink-3 print:hidden">
         <p>{t('Drag to pan · + / − for street detail · © OpenStreetMap contributors')}</p>
         {isPartial && (
           <p role="status" className="flex flex-wrap items-center gap-1 text-warn-ink">

@@ -78,6 +78,7 @@ function columnsOf(model: TableModel): Column<Row>[] {
     id: '', // no other column has an empty key
     label: t('Select'),
     width: 68,
+    isControl: true,
     cell: ({ id }) => <RowTick model={model} id={id} />,
   };
   const isNumber = (key: string) =>

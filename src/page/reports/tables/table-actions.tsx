@@ -22,7 +22,7 @@ export function TableActions({ table }: PropsOf<'ActionBar'>) {
     );
   };
   return (
-    <Panel name={t('{v0} actions', { v0: model.table.label })}>
+    <Panel name={t('{v0} actions', { v0: model.table.label })} isControl>
       <div className="flex flex-wrap items-center gap-2">
         <Button look="line" busy={selected.length === 0} onClick={() => askAboutRows(selected, table)}>
           {t('Ask about selected rows')}

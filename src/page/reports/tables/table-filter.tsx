@@ -13,9 +13,10 @@ import { choicesOf, type TableModel } from './table-model.js';
 export function TableFilter({ table, fields, search }: PropsOf<'Filter'>) {
   const model = useTable(table);
   const query = useStore(model, (state) => state.query);
-  const { label } = model.table;
+  const { label, rows } = model.table;
+  const showsAll = useStore(model, (state) => state.rows === rows);
   return (
-    <Panel name={t('{v0} filters', { v0: label })}>
+    <Panel name={t('{v0} filters', { v0: label })} isControl={showsAll}>
       <div className="flex flex-wrap items-end gap-2 [&_label]:line-clamp-2">
         {search && (
           <div className="min-w-48 flex-[2_1_200px]">

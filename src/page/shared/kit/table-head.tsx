@@ -16,6 +16,8 @@ export interface Column<Row> {
   head?: ReactNode;
   /** Its head sorts the rows, if the table has a `sort`. */
   sorts?: boolean;
+  /** Something to click, for which paper has no use. */
+  isControl?: boolean;
 }
 
 interface Props<Row> {
@@ -27,7 +29,7 @@ interface Props<Row> {
 
 /** Stays in view while the rows scroll. The arrow keys reach it above the first row if it has buttons. */
 export const TableHead = <Row,>({ label, columns, sort }: Props<Row>) => (
-  <thead className="sticky top-0 z-10 bg-(--ground) print:table-row-group">
+  <thead className="sticky top-0 z-10 bg-(--ground) print:static">
     <tr aria-rowindex={1} data-row={sort && -1}>
       {columns.map((column) => (
         <th

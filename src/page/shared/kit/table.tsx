@@ -1,8 +1,9 @@
-import { type CSSProperties, type KeyboardEvent, memo, type ReactNode, useMemo } from 'react';
+import { type KeyboardEvent, memo, type ReactNode, useMemo } from 'react';
 import { classes } from './classes.js';
 import { oneStop } from './one-stop.js';
 import type { Sort } from './sort.js';
 import { type Column, TableHead } from './table-head.js';
+import { usePrinting } from './use-printing.js';
 import { useRowsInView } from './use-rows-in-view.js';
 
 interface Props<Row> {
@@ -15,7 +16,7 @@ interface Props<Row> {
   onOpen?: (row: Row) => void;
   /** The key of the row that is shown beside the table. */
   current?: string | undefined;
-  sort?: Sort;
+  sort?: Sort | undefined;
   /** Stands in place of the rows when there are none. */
   empty?: ReactNode;
 }
@@ -28,10 +29,39 @@ const PAPER_WIDTH = 860;
  * Scrolls below its head, and draws only the rows in view. It is one stop of the Tab key: the arrow keys lead from row to
  * row and to what is in one, the space bar ticks it.
  */
-export function Table<Row>({ label, columns, rows, keyOf, onOpen, current, sort, empty }: Props<Row>) {
+export function Table<Row>({ columns, sort, ...props }: Props<Row>) {
+  const isPrinting = usePrinting();
+  const parts = isPrinting ? partsForPaper(columns) : [columns];
+  return parts.map((part, index) => (
+    <TablePart key={index} columns={part} sort={isPrinting ? undefined : sort} {...props} />
+  ));
+}
+
+const widthOf = (columns: readonly Column<never>[]): number =>
+  columns.reduce((sum, { width = LEAST_WIDTH }) => sum + width, 0);
+
+/**
+ * Paper cannot be scrolled: columns that have no room beside the others follow below, again behind the first one. Long
+ * texts take what the short ones leave.
+ */
+function partsForPaper<Row>(columns: readonly Column<Row>[]): Column<Row>[][] {
+  const [first, ...others] = columns.flatMap(({ width = LEAST_WIDTH, ...column }) => {
+    if (column.isControl) return [];
+    return width < LEAST_WIDTH ? { ...column, width } : column;
+  });
+  if (!first) return [];
+  const parts = [[first]];
+  for (const column of others) {
+    const part = parts.at(-1) as Column<Row>[];
+    if (part.length === 1 || widthOf([...part, column]) <= PAPER_WIDTH) part.push(column);
+    else parts.push([first, column]);
+  }
+  return parts;
+}
+
+function TablePart<Row>({ label, columns, rows, keyOf, onOpen, current, sort, empty }: Props<Row>) {
   const keys = useMemo(() => rows.map(keyOf), [rows, keyOf]);
   const { drawn, body } = useRowsInView<HTMLTableSectionElement>(keys);
-  const leastWidth = columns.reduce((sum, { width = LEAST_WIDTH }) => sum + width, 0);
   return (
     <div ref={oneStop} className="relative min-h-0 scroll-pt-8 overflow-auto print:overflow-visible">
       <table
@@ -40,11 +70,11 @@ export function Table<Row>({ label, columns, rows, keyOf, onOpen, current, sort,
         aria-label={label}
         aria-rowcount={rows.length + 1}
         className="w-full table-fixed border-separate border-spacing-0 print:min-w-0!"
-        style={{ minWidth: leastWidth }}
+        style={{ minWidth: widthOf(columns) }}
       >
         <colgroup>
           {columns.map(({ id, width }) => (
-            <col key={id} style={widthOf(width, leastWidth)} className="print:w-(--share)!" />
+            <col key={id} style={{ width }} />
           ))}
         </colgroup>
         <TableHead label={label} columns={columns} sort={sort} />
@@ -70,10 +100,6 @@ export function Table<Row>({ label, columns, rows, keyOf, onOpen, current, sort,
     </div>
   );
 }
-
-/** Paper cannot be scrolled: there, the columns share the width of the page. One without a width takes what is left. */
-const widthOf = (width: number | undefined, all: number) =>
-  ({ width, '--share': width && `${(100 * width) / Math.max(all, PAPER_WIDTH)}%` }) as CSSProperties;
 
 interface RowProps<Row> extends Pick<Props<Row>, 'columns'> {
   index: number;
