@@ -37,16 +37,18 @@ export const createBridge = (host: HostObject): Bridge => ({
       await new Promise((resolve) => setTimeout(resolve, LOCKED_MS));
       answer = await host.invoke(request);
     }
-    return (answer.ok ? answer : { ok: false, error: reasonFirst(answer.error) }) as Envelope<Data<Id>>;
+    return (answer.ok ? answer : { ok: false, error: reasonAlone(answer.error) }) as Envelope<Data<Id>>;
   },
 });
 
-/** The host says what kind of failure it is, and then the reason, which is what somebody at a window looks for. */
-function reasonFirst(failure: FailureRecord): FailureRecord {
-  const { message: kind } = errorMetadata[failure.code];
-  const reason = failure.message.startsWith(`${kind} `) && failure.message.slice(kind.length + 1);
-  if (!reason) return failure;
-  return { ...failure, message: `${reason}${/[\p{P}]$/u.test(reason) ? '' : '.'} ${kind}` };
+/** What kinds of failures there are. What a provider says of a refused key tells nobody where to enter another one. */
+const kinds = Object.values(errorMetadata).filter((kind) => kind !== errorMetadata.PROVIDER_CREDENTIAL_REJECTED);
+
+/** The host says what kind of failure it is, and then the reason, which is all that somebody at a window looks for. */
+export function reasonAlone<Failure extends { message: string }>(failure: Failure): Failure {
+  const kind = kinds.find(({ message }) => failure.message.startsWith(`${message} `));
+  const reason = kind && failure.message.slice(kind.message.length + 1);
+  return reason ? { ...failure, message: /\p{P}$/u.test(reason) ? reason : `${reason}.` } : failure;
 }
 
 /** The host refused. The message is the host's and is shown as it is. */

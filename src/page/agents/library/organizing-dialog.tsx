@@ -86,7 +86,7 @@ function Question({ library, dialog }: Props & { dialog: Questions }) {
     if (dialog.about === 'archive') await library.archive(dialog.agent);
     else await library.saveGroup(dialog.revision, { action: 'delete', groupId: dialog.group.id });
     const { error } = library.state;
-    if (error) throw new Error(`${error} ${t('Close and reopen to use the latest state.')}`);
+    if (error) throw new Error(error);
   };
   return (
     <Confirm

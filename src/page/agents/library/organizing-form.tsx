@@ -28,7 +28,7 @@ export function OrganizingForm({ library, title, description, isUnfinished = fal
       busy={busy}
       onClose={() => library.leave()}
       footer={
-        <DialogFooter error={error && `${error} ${t('Close and reopen to use the latest state.')}`}>
+        <DialogFooter error={error}>
           <Button look="line" size="md" busy={busy} onClick={() => library.leave()}>
             {t('Cancel')}
           </Button>

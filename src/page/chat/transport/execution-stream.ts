@@ -1,6 +1,6 @@
 import type { ExecutionOutcomeSchema } from '../../../contracts/executions/execution-outcome.js';
 import { failureText } from '../../../contracts/executions/failure-text.js';
-import { type Bridge, ask as request } from '../../shared/bridge.js';
+import { type Bridge, reasonAlone, ask as request } from '../../shared/bridge.js';
 import { ask, create } from '../../shared/chat-target.js';
 import type { ChatEvent } from './chat-event.js';
 import { ChatFailure } from './chat-failure.js';
@@ -36,7 +36,7 @@ export async function* followExecution(
     while (outcome.status === 'running') {
       const event = await events.next(RECONCILE_MS);
       if (!event) outcome = await status();
-      else if (event.type === 'failed') outcome = { ...outcome, status: 'failed', failure: event };
+      else if (event.type === 'failed') outcome = { ...outcome, status: 'failed', failure: reasonAlone(event) };
       else if (event.type === 'cancelled') outcome = { ...outcome, status: 'cancelled' };
       else if (event.type === 'completed') {
         // Only the primary assistant passes requests on, and only its status tells to whom.
@@ -63,7 +63,7 @@ export async function outcomeOf(api: Bridge, executionId: string): Promise<Execu
   const outcome = await request(api, 'execution.status', { executionId });
   const { status, failure } = outcome;
   return status === 'failed' && failure
-    ? { ...outcome, failure: { ...failure, message: failureText(outcome) } }
+    ? { ...outcome, failure: reasonAlone({ ...failure, message: failureText(outcome) }) }
     : outcome;
 }
 
