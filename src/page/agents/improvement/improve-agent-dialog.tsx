@@ -64,14 +64,10 @@ function ImproveDialog({ api, agentId, executionId, onClose }: Props) {
       <FocusKeeper className="grid gap-4 outline-0">
         {executionId !== undefined && <p className="text-ink-2">{t('Selected answer included as evidence.')}</p>}
         {error && (
-          <div className="grid gap-2">
-            <Notice tone="bad">
-              {t('Could not finish this review. Your request is preserved. Check your model connection and try again.')}
-            </Notice>
-            <Disclosure title={t('Technical details (optional)')}>
-              <p className="wrap-anywhere whitespace-pre-line">{error}</p>
-            </Disclosure>
-          </div>
+          <Notice tone="bad">
+            {t('Could not finish this review. Your request is preserved. Check your model connection and try again.')}
+            <span className="block whitespace-pre-line">{error}</span>
+          </Notice>
         )}
         {!hasChanged && <EvolvePipelineAndScoreboard review={review} isRunning={busy !== undefined} />}
         {hasChanged && (

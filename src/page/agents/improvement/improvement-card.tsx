@@ -56,7 +56,7 @@ export function ImprovementCard(props: Props) {
         </div>
       )}
       <Buttons {...props} />
-      {details && <ImprovementDetails details={details} summary={summary} />}
+      {details && <ImprovementDetails details={details} />}
       {trialExecutionIds.map((executionId) => (
         <TrialRun
           key={executionId}

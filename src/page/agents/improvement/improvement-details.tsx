@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { useMemo } from 'react';
 import { Badge } from '../../shared/kit/badge.js';
 import { compareLines } from '../../shared/kit/compare-lines.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
@@ -8,23 +8,15 @@ import type { ImprovementDetails as Details } from './improvement-history.js';
 import { summarizeTextDiff } from './text-diff.js';
 import { formatChangedTarget } from './wording.js';
 
-/** What a change does, in words first. */
-export const ImprovementDetails = ({ details, summary }: { details: Details; summary: string }) => (
-  <div className="grid gap-3 border-t border-line pt-3">
-    <p className="text-pretty wrap-anywhere whitespace-pre-line">{summary}</p>
-    <p className="text-pretty text-ink-2">
-      {t('Review the behavior described above. The original instructions below are optional technical details.')}
-    </p>
-    <Disclosure title={t('Technical details (optional)')}>
-      <div className="grid gap-4">
-        {details.fields.map(({ field, before, after }) => (
-          <ChangedTarget key={field} name={field} before={textOf(before)} after={textOf(after)} />
-        ))}
-        {details.resources.map(({ path, before, after }) => (
-          <ChangedTarget key={path} name={path} before={before} after={after} />
-        ))}
-      </div>
-    </Disclosure>
+/** All that a change does, line by line. The card around it has said it in words. */
+export const ImprovementDetails = ({ details }: { details: Details }) => (
+  <div className="grid gap-4 border-t border-line pt-3">
+    {details.fields.map(({ field, before, after }) => (
+      <ChangedTarget key={field} name={field} before={textOf(before)} after={textOf(after)} />
+    ))}
+    {details.resources.map(({ path, before, after }) => (
+      <ChangedTarget key={path} name={path} before={before} after={after} />
+    ))}
     {details.trialPrompt && (
       <div className="grid gap-1 rounded-md bg-fill px-3 py-2">
         <p className="font-medium">{t('Proposed trial — review before running')}</p>
@@ -46,27 +38,32 @@ const kinds = {
   modified: () => t('Updated content'),
 } as const;
 
+/** Of so many changed lines, nobody needs the highlights. */
+const FEW_LINES = 20;
+
 function ChangedTarget({ name, before, after }: { name: string; before: string | null; after: string | null }) {
   const { kind, addedLines, removedLines } = summarizeTextDiff(before, after);
+  const lines = useMemo(() => compareLines(before ?? '', after ?? ''), [before, after]);
+  const isLong = lines.filter(({ change }) => change !== 'same').length > FEW_LINES;
   return (
     <section aria-label={formatChangedTarget(name)} className="grid gap-2">
       <header className="flex flex-wrap items-center gap-2">
         <h4 className="font-medium wrap-anywhere">{formatChangedTarget(name)}</h4>
         <Badge>{kinds[kind]()}</Badge>
       </header>
-      {addedLines.length > 0 && (
+      {isLong && addedLines.length > 0 && (
         <Lines title={`+ ${t('Added or updated highlights')}`} lines={addedLines} look="bg-ok-soft text-ok-ink" />
       )}
-      {removedLines.length > 0 && (
+      {isLong && removedLines.length > 0 && (
         <Lines
           title={`− ${t('Previous content replaced or removed')}`}
           lines={removedLines}
           look="bg-bad-soft text-bad-ink"
         />
       )}
+      <Comparison label={t('Changes in {v0}', { v0: formatChangedTarget(name) })} lines={lines} />
       <Disclosure title={`${t('View full text before & after')} (${name})`}>
         <div className="grid gap-2">
-          {before !== null && after !== null && <Changes label={t('Updated content')} before={before} after={after} />}
           <p className="font-medium">{t('Before')}</p>
           <TextView label={t('Before')}>{before ?? t('(absent)')}</TextView>
           <p className="font-medium">{t('After')}</p>
@@ -76,11 +73,6 @@ function ChangedTarget({ name, before, after }: { name: string; before: string |
     </section>
   );
 }
-
-/** Compared once, however often what stands around is drawn anew. */
-const Changes = memo(({ label, before, after }: { label: string; before: string; after: string }) => (
-  <Comparison label={label} lines={compareLines(before, after)} />
-));
 
 const Lines = ({ title, lines, look }: { title: string; lines: readonly string[]; look: string }) => (
   <div className={`grid gap-1 rounded-md px-3 py-2 text-xs ${look}`}>

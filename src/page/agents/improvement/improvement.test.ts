@@ -48,11 +48,7 @@ test('a problem becomes a suggestion, which is applied, tried and taken back', a
 
   await press('Review changes');
   await dialog.getByText('Count the uplinks of the north campus.').waitFor();
-  const [, details] = await dialog.getByRole('button', { name: 'Technical details (optional)' }).all();
-  await details?.click();
-  await dialog.getByText('Count uplinks twice.').waitFor();
-  await dialog.getByRole('button', { name: 'View full text before & after (AGENTS.md)' }).click();
-  await dialog.getByLabel('Updated content').getByText('Count uplinks twice.').waitFor();
+  await dialog.getByLabel('Changes in How this Agent works').getByText('Count uplinks twice.').waitFor();
   await dialog.getByText('Skill: old').last().scrollIntoViewIfNeeded();
   await photograph(page, host, 'improve-details');
   await dialog.getByRole('button', { name: 'Apply changes' }).press('Enter');
@@ -72,7 +68,8 @@ test('a problem becomes a suggestion, which is applied, tried and taken back', a
   await question.getByText('Original resource files changed.').waitFor();
   await photograph(page, host, 'improve-question');
   await question.getByRole('button', { name: 'Cancel' }).click();
-  await dialog.getByText('Could not confirm the version change.').waitFor();
+  const notice = dialog.getByRole('alert').filter({ hasText: 'Could not confirm the version change.' });
+  await notice.getByText('Original resource files changed.').waitFor();
 
   host.answers['agents.newSession'] = () => ({ agentId, sessionId: null, ready: true }) as never;
   host.agents = host.agents.map((agent) => ({ ...agent, defaultTask: ' Count the uplinks. ' }));

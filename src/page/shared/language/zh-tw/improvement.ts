@@ -86,12 +86,11 @@ export const improvement = {
   'Restore the Agent to its original state before any improvements were applied.':
     '將代理程式還原到套用任何改善之前的最初狀態。',
 
-  'Review the behavior described above. The original instructions below are optional technical details.':
-    '請檢視上方描述的行為。下方的原始指示是選讀的技術細節。',
   'Proposed trial — review before running': '建議的試用，請先檢視再執行',
   'Newly added': '新增',
   Removed: '已移除',
   'Updated content': '內容已更新',
+  'Changes in {v0}': '{v0} 的變更',
   'Added or updated highlights': '新增或更新的重點',
   'Previous content replaced or removed': '已取代或移除的先前內容',
   'View full text before & after': '檢視變更前後的全文',
