@@ -33,6 +33,7 @@ const model = {
 
 beforeEach(async () => {
   vi.clearAllMocks();
+  desktop.open.mockResolvedValue();
   model.generate.mockResolvedValue(good);
   lab = await OutputLab.open();
   downloads = await realpath(await mkdtemp(join(tmpdir(), 'downloads-'))); // on macOS, a link leads to temporary files
@@ -89,6 +90,17 @@ test('a file becomes a report in the output folder and at its destination', asyn
   expect(desktop.open).toHaveBeenCalledWith(destination);
   const elsewhere = ask({ action: 'status', id: id(1) }, downloads);
   await expect(elsewhere).rejects.toThrow('Conversion is unavailable in this workspace.');
+});
+
+test('who cannot open a report learns that it is saved', async () => {
+  const destination = join(downloads, 'q3.html');
+  await start();
+  await ended();
+  desktop.open.mockRejectedValue(new Error('The system could not open it.'));
+  const open = () => ask({ action: 'open', id: id(1) });
+  await expect(open()).rejects.toThrow('The report is saved, but no program on this computer could show it.');
+  await rm(destination);
+  await expect(open()).rejects.toThrow('The report is no longer where it was saved. Output has a copy of it.');
 });
 
 test('a PDF is printed, and a dialog that the user cancels gives no destination', async () => {

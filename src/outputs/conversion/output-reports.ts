@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import type { EffectiveProfile } from '../../contracts/executions/model-runs.js';
 import type { OutputReportInput, OutputReportResult, ReportFormat } from '../../contracts/outputs/conversion.js';
 import { canonicalPath } from '../../kernel/canonical-path.js';
+import { entryAt } from '../../kernel/managed-path.js';
 import { outputRoot } from '../../kernel/output-root.js';
 import { cutText } from '../../kernel/text.js';
 import { Conversion, type ConversionParts, type Folders } from './conversion.js';
@@ -16,6 +17,8 @@ export interface ReportPlace {
 }
 
 type InputOf<Action extends OutputReportInput['action']> = Extract<OutputReportInput, { action: Action }>;
+
+const missing = { open: 'no program', reveal: 'no file manager' } as const;
 
 const MAX_RUNNING = 4;
 const MAX_KEPT = 100;
@@ -45,7 +48,11 @@ export class OutputReports {
     if (input.action === 'open' || input.action === 'reveal') {
       const { status, destination } = conversion.result;
       if (status !== 'succeeded' || !destination) return refuse('No downloaded report is available.');
-      await this.parts.desktop[input.action](destination);
+      await this.parts.desktop[input.action](destination).catch(async () => {
+        if (!(await entryAt(destination)))
+          refuse('The report is no longer where it was saved. Output has a copy of it.');
+        refuse(`The report is saved, but ${missing[input.action]} on this computer could show it.`);
+      });
     }
     return conversion.result;
   }
