@@ -1,5 +1,6 @@
 import { Bot, Files } from 'lucide-react';
 import { type OutputEntrySchema, REMOVED_OUTPUT_GROUP } from '../../../contracts/outputs/output-listing.js';
+import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
 import { Empty } from '../../shared/kit/empty.js';
 import { Skeleton } from '../../shared/kit/skeleton.js';
 import { t } from '../../shared/language/translate.js';
@@ -34,7 +35,7 @@ export function GroupCards({ view }: { view: OutputView }) {
             <Bot aria-hidden className="size-5 shrink-0 text-ink-3" strokeWidth={1.75} />
             <span className="min-w-0">
               <span className="block truncate font-semibold">{groupName(agents, group)}</span>
-              <span className="block text-xs text-pretty text-ink-3">{aboutGroup(group)}</span>
+              <span className="block text-xs text-pretty text-ink-3">{aboutGroup(agents, group)}</span>
             </span>
           </button>
         </li>
@@ -47,8 +48,9 @@ export function GroupCards({ view }: { view: OutputView }) {
 const isOfNobody = ({ path, attribution }: OutputEntrySchema): boolean =>
   !path.startsWith('removed/') && !attribution?.agentId;
 
-function aboutGroup(group: Group): string {
+function aboutGroup(agents: readonly AgentDirectoryRow[], group: Group): string {
   if (group === REMOVED_OUTPUT_GROUP) return t('Retained files from removed agents');
   if (group === null) return t('Files without a verified agent attribution');
-  return t('View files · {v0}', { v0: shortId(group) });
+  const isSystem = agents.some(({ id, ownership }) => id === group && ownership === 'system');
+  return isSystem ? t('View files') : t('View files · {v0}', { v0: shortId(group) });
 }

@@ -124,7 +124,7 @@ function Filters({ view }: { view: OutputView }) {
         {flat ? t('Browse folders') : t('Latest files')}
       </Button>
       <p className="text-xs text-ink-3 tabular-nums">
-        {files} {t('files ·')} {flat ? t('Newest update first') : t('Folder view')}
+        {files} {files === 1 ? t('file ·') : t('files ·')} {flat ? t('Newest update first') : t('Folder view')}
       </p>
       {isLoading && (
         <p role="status" className="animate-late text-xs text-ink-3">
