@@ -1,3 +1,5 @@
+import { chartText } from './chart.js';
+import { ListNumbers } from './list-numbers.js';
 import { officeParts, refuseCompound } from './office-parts.js';
 import { paragraphsOf } from './paragraphs.js';
 import { pdfText } from './pdf-text.js';
@@ -25,16 +27,26 @@ export async function officeText(bytes: Uint8Array): Promise<string> {
   return parts.has('ppt/presentation.xml') ? deckText(parts) : wordText(parts);
 }
 
-/** Beside the document itself, what stands at the edges of its pages. */
+/** Beside the document itself, what stands at the edges of its pages and in its charts and diagrams. */
 function wordText(parts: ReadonlyMap<string, string>): string {
-  const body = paragraphsOf(parts.get('word/document.xml') ?? '');
+  const main = [...parts.keys()].find((name) => /^word\/document\d*\.xml$/.test(name)) ?? ''; // Word on the web adds a number
+  const numbers = new ListNumbers(parts.get('word/numbering.xml'), parts.get('word/styles.xml'));
+  const body = paragraphsOf(parts.get(main) ?? '', numbers);
   const others = Array.from(parts).flatMap(([name, xml]) => {
     const [, kind] = /^word\/(header|footer|footnotes|endnotes|comments)\d*\.xml$/.exec(name) ?? [];
-    const text = kind && paragraphsOf(xml);
-    return text ? [`[${kind}]\n${text}`] : [];
+    const text = kind ? paragraphsOf(xml) : drawnText(name, xml);
+    return text ? [`[${kind ?? 'figure'}]\n${text}`] : [];
   });
   return [body, ...others].join('\n\n');
 }
+
+/** Charts and diagrams are parts of their own. */
+const drawnText = (name: string, xml: string): string =>
+  /\/charts\/chart\d*\.xml$/.test(name)
+    ? chartText(xml)
+    : /\/diagrams\/data\d*\.xml$/.test(name)
+      ? paragraphsOf(xml)
+      : '';
 
 /** The slides in the order in which they are shown, each with its notes. */
 function deckText(parts: ReadonlyMap<string, string>): string {
@@ -44,12 +56,14 @@ function deckText(parts: ReadonlyMap<string, string>): string {
     .flatMap((tag) => targets.get(attributeOf(tag, '\\w+:id') ?? '') ?? []);
   return slides
     .map((slide, index) => {
+      const xml = parts.get(slide) ?? '';
+      const isHidden = /<(?:\w+:)?sld\b[^>]*\sshow="(?:0|false)"/.test(xml);
       const related = targetsOf(parts.get(slide.replace(/([^/]+)$/, '_rels/$1.rels')), 'ppt/slides');
+      const figures = [...related.values()].map((target) => drawnText(target, parts.get(target) ?? ''));
       const notes = [...related.values()].find((target) => target.includes('notesSlide'));
       const said = notes && paragraphsOf(parts.get(notes) ?? '');
-      return [`Slide ${index + 1}`, paragraphsOf(parts.get(slide) ?? ''), said && `Notes: ${said}`]
-        .filter(Boolean)
-        .join('\n');
+      const title = `Slide ${index + 1}${isHidden ? ' (hidden)' : ''}`;
+      return [title, paragraphsOf(xml), ...figures, said && `Notes: ${said}`].filter(Boolean).join('\n');
     })
     .join('\n\n');
 }

@@ -1,5 +1,7 @@
 import { getDocumentProxy } from 'unpdf';
 import { capInflate } from './capped-inflate.js';
+import { PAGE_WITHOUT_TEXT } from './missing-text.js';
+import { entriesOf, linesOfPage } from './pdf-page.js';
 
 interface Options {
   readonly maxPages: number;
@@ -15,6 +17,7 @@ export const pdfText = (bytes: Uint8Array, options: Options): Promise<string> =>
 
 async function readPages(bytes: Uint8Array, { maxPages, maxChars }: Options): Promise<string> {
   let lacksCharacters = false;
+  let isEmpty = true;
   const Tables = class {
     async fetch({ kind }: { kind: string }): Promise<never> {
       lacksCharacters ||= kind === 'cMapUrl';
@@ -28,13 +31,15 @@ async function readPages(bytes: Uint8Array, { maxPages, maxChars }: Options): Pr
     if (document.numPages > maxPages) throw new Error(`PDF conversion is limited to ${maxPages} pages.`);
     let text = '';
     for (let number = 1; number <= document.numPages; number++) {
-      const { items } = await (await document.getPage(number)).getTextContent();
-      const page = items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : '')).join('');
-      if (page) text += `\nPage ${number}\n${page}`;
+      const page = await document.getPage(number);
+      const { items } = await page.getTextContent();
+      const lines = [linesOfPage(items), ...entriesOf(await page.getAnnotations())].filter(Boolean).join('\n');
+      text += `\nPage ${number}\n${lines || PAGE_WITHOUT_TEXT}`;
+      isEmpty &&= lines === '';
       if (text.length > maxChars) throw new Error('PDF text exceeds the conversion limit.');
       if (lacksCharacters) throw new Error(foreignCharacters);
     }
-    return text;
+    return isEmpty ? '' : text;
   } finally {
     await document.loadingTask.destroy();
   }

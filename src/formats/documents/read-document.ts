@@ -2,6 +2,7 @@ import { programFile } from '../../kernel/program-file.js';
 import { LastingThread } from '../../kernel/threads/lasting-thread.js';
 import { threadOf } from '../../kernel/threads/thread.js';
 import type { work } from './document.thread.js';
+import { ONLY_PICTURES } from './missing-text.js';
 
 const program = programFile('document.thread.js', import.meta.url);
 const limits = { timeoutMs: 30_000, memoryMb: 1_000 };
@@ -16,7 +17,6 @@ export async function readDocument(bytes: Uint8Array, signal?: AbortSignal): Pro
   return text === '' ? (isPdf(bytes) ? ONLY_PICTURES : '(empty)') : text;
 }
 
-const ONLY_PICTURES = 'There is no text in this PDF, only pictures. Scanned pages have to go through OCR first.';
 const isPdf = (bytes: Uint8Array): boolean => Buffer.from(bytes.subarray(0, 5)).toString('latin1') === '%PDF-';
 
 /** Reads many documents, one after the other: its thread starts with the first. Has to be closed. */

@@ -1,4 +1,5 @@
-import { isDateFormat, shownDate } from './cell-dates.js';
+import { numberFormat, plainNumber } from './number-formats.js';
+import { Runs } from './runs.js';
 import { attributeOf, decoded, type Tag, tagsOf, targetsOf } from './xml.js';
 
 const MAX_CHARS = 20_000_000;
@@ -13,7 +14,7 @@ interface Sheet {
 interface Shared {
   readonly texts: readonly string[];
   /** By the style of a cell. */
-  readonly dates: readonly boolean[];
+  readonly formats: readonly ((value: number, startsIn1904: boolean) => string)[];
   readonly startsIn1904: boolean;
 }
 
@@ -22,7 +23,7 @@ export function workbookText(parts: ReadonlyMap<string, string>): string {
   const workbook = parts.get('xl/workbook.xml') ?? '';
   const shared = {
     texts: textsOf(parts.get('xl/sharedStrings.xml') ?? ''),
-    dates: datesOf(parts.get('xl/styles.xml') ?? ''),
+    formats: formatsOf(parts.get('xl/styles.xml') ?? ''),
     startsIn1904: /<(\w+:)?workbookPr\b[^>]*\sdate1904="(1|true)"/.test(workbook),
   };
   const sheets = sheetsOf(workbook, targetsOf(parts.get('xl/_rels/workbook.xml.rels'), 'xl'));
@@ -44,53 +45,76 @@ const sheetsOf = (workbook: string, targets: ReadonlyMap<string, string>): Sheet
 /** Each may be made of several runs. What only says how Japanese is read aloud is none of it. */
 function textsOf(xml: string): string[] {
   const texts: string[] = [];
+  const runs = new Runs();
   let isReading = false;
-  for (const { name, kind, text } of tagsOf(xml)) {
+  for (const tag of tagsOf(xml)) {
+    const { name, kind, text } = tag;
+    runs.hear(tag);
     if (name === 'si' && kind !== 'end') texts.push('');
     if (name === 'rPh') isReading = kind === 'start';
-    if (name === 't' && kind === 'start' && !isReading) texts.push(`${texts.pop()}${decoded(text)}`);
+    if (name === 't' && kind === 'start' && !isReading) texts.push(texts.pop() + runs.joined(decoded(text)));
   }
   return texts;
 }
 
-function datesOf(styles: string): boolean[] {
+function formatsOf(styles: string): Shared['formats'] {
   const own = new Map<string, string>();
-  const dates: boolean[] = [];
+  const formats: Shared['formats'][number][] = [];
   let isCellStyle = false;
   for (const tag of tagsOf(styles)) {
     if (tag.name === 'numFmt') own.set(attributeOf(tag, 'numFmtId') ?? '', attributeOf(tag, 'formatCode') ?? '');
     if (tag.name === 'cellXfs') isCellStyle = tag.kind === 'start';
     if (tag.name !== 'xf' || tag.kind === 'end' || !isCellStyle) continue;
     const id = attributeOf(tag, 'numFmtId') ?? '0';
-    dates.push(isDateFormat(Number(id), own.get(id)));
+    formats.push(numberFormat(Number(id), own.get(id)));
   }
-  return dates;
+  return formats;
+}
+
+interface Row {
+  readonly number: string;
+  readonly cells: Map<number, string>;
 }
 
 function sheetText(xml: string, shared: Shared): string {
-  const rows: { number: string; cells: Map<number, string> }[] = [];
+  const rows: Row[] = [];
+  const hidden: { first: number; last: number }[] = [];
+  let column = 0;
   let cell: { tag: Tag; value: string; formula: string } | undefined;
   for (const tag of tagsOf(xml)) {
     const { name, kind, text } = tag;
-    if (name === 'row' && kind !== 'end') {
-      rows.push({ number: attributeOf(tag, 'r') ?? String(rows.length + 1), cells: new Map() });
-    } else if (name === 'c' && kind === 'start') cell = { tag, value: '', formula: '' };
-    else if (cell && kind === 'start' && (name === 'v' || name === 't')) cell.value += decoded(text);
-    else if (cell && kind === 'start' && name === 'f') cell.formula = `=${decoded(text)}`;
+    if (name === 'col' && isHidden(tag)) {
+      hidden.push({ first: Number(attributeOf(tag, 'min')), last: Number(attributeOf(tag, 'max')) });
+    } else if (name === 'row' && kind !== 'end') {
+      const number = attributeOf(tag, 'r') ?? String(rows.length + 1);
+      rows.push({ number: isHidden(tag) ? `${number} (hidden)` : number, cells: new Map() });
+      column = 0;
+    } else if (name === 'c' && kind !== 'end') {
+      column = columnOf(tag) ?? column + 1;
+      cell = kind === 'start' ? { tag, value: '', formula: '' } : undefined;
+    } else if (cell && kind === 'start' && (name === 'v' || name === 't')) cell.value += decoded(text);
+    else if (cell && kind !== 'end' && name === 'f')
+      cell.formula = `=${decoded(text) || '…'}`; // others share the one above
     else if (cell && name === 'c') {
-      const cells = rows.at(-1)?.cells;
       const shown = (cell.value && shownValue(cell.tag, cell.value, shared)) || cell.formula;
-      if (shown) cells?.set(columnOf(cell.tag) ?? cells.size + 1, shown.replace(/\s+/g, ' '));
+      if (shown) rows.at(-1)?.cells.set(column, shown.replace(/\s+/g, ' '));
       cell = undefined;
     }
   }
-  return drawn(rows.filter(({ cells }) => cells.size > 0));
+  const titleOf = (column: number) =>
+    lettersOf(column) + (hidden.some(({ first, last }) => first <= column && column <= last) ? ' (hidden)' : '');
+  return drawn(
+    rows.filter(({ cells }) => cells.size > 0),
+    titleOf,
+  );
 }
 
-function drawn(rows: readonly { number: string; cells: ReadonlyMap<number, string> }[]): string {
+const isHidden = ({ attributes }: Tag): boolean => /\shidden=["'](?:1|true)["']/.test(attributes);
+
+function drawn(rows: readonly Row[], titleOf: (column: number) => string): string {
   if (rows.length === 0) return '';
   const columns = [...new Set(rows.flatMap(({ cells }) => [...cells.keys()]))].sort((one, other) => one - other);
-  let text = ['', ...columns.map(lettersOf)].join('\t');
+  let text = ['', ...columns.map(titleOf)].join('\t');
   for (const { number, cells } of rows) {
     text += `\n${[number, ...columns.map((column) => cells.get(column) ?? '')].join('\t').trimEnd()}`;
     if (text.length > MAX_CHARS) throw new Error('This workbook is too large to be read. Save the sheet as CSV.');
@@ -98,14 +122,13 @@ function drawn(rows: readonly { number: string; cells: ReadonlyMap<number, strin
   return text;
 }
 
-function shownValue(tag: Tag, value: string, { texts, dates, startsIn1904 }: Shared): string {
+function shownValue(tag: Tag, value: string, { texts, formats, startsIn1904 }: Shared): string {
   const type = attributeOf(tag, 't') ?? 'n';
   if (type === 's') return texts[Number(value)] ?? '';
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE';
   if (type !== 'n') return value;
-  const number = Number(value);
-  if (dates[Number(attributeOf(tag, 's') ?? 0)]) return shownDate(startsIn1904 ? number + 1_462 : number);
-  return String(Number(number.toPrecision(15))); // what comes behind them is not shown in a workbook either
+  const format = formats[Number(attributeOf(tag, 's') ?? 0)] ?? plainNumber;
+  return format(Number(value), startsIn1904);
 }
 
 /** "B7" stands in column 2. */

@@ -1,0 +1,102 @@
+import type { getDocumentProxy } from 'unpdf';
+import { jointOf } from './runs.js';
+
+export type PdfPage = Awaited<ReturnType<Awaited<ReturnType<typeof getDocumentProxy>>['getPage']>>;
+type Item = Awaited<ReturnType<PdfPage['getTextContent']>>['items'][number];
+type Letters = Extract<Item, { str: string }>;
+
+/** Where letters stand, seen in the direction in which they are read. */
+interface Place {
+  readonly direction: number;
+  readonly start: number;
+  readonly baseline: number;
+  readonly height: number;
+}
+
+/** What belongs together in a line. */
+interface Piece {
+  text: string;
+  readonly start: Place;
+  end: Place;
+}
+
+/** In a plan as wide as a wall, no more blanks are needed than this. */
+const MAX_COLUMN = 250;
+
+/**
+ * The texts of a page in lines. Where a cell of a table is empty nothing is written, so that only the places of the others
+ * tell which columns they belong to: they keep them.
+ */
+export function linesOfPage(items: readonly Item[]): string {
+  const lines: Piece[][] = [[]];
+  const edges = new Map<number, number>();
+  let [width, letters, gap, end] = [0, 0, '', ''];
+  for (const item of items) {
+    if (!('str' in item)) continue;
+    const line = lines.at(-1) ?? [];
+    const last = line.at(-1);
+    if (item.str.trim()) {
+      const place = placeOf(item);
+      if (last && gap !== '\t') {
+        last.text += (gap || jointOf(end, item.str, shiftOf(last.end, place))) + item.str;
+        last.end = place;
+      } else line.push({ text: item.str, start: place, end: place });
+      edges.set(place.direction, Math.min(place.start, edges.get(place.direction) ?? place.start));
+      width += item.width;
+      letters += item.str.length;
+      end = item.str.slice(-1);
+      gap = '';
+    } else if (last && item.width > last.end.height) gap = '\t';
+    else gap ||= item.str;
+    if (item.hasEOL) {
+      lines.push([]);
+      gap = '';
+    }
+  }
+  const columnOf = ({ direction, start }: Place) =>
+    Math.min(Math.round(((start - (edges.get(direction) ?? 0)) * letters) / width), MAX_COLUMN);
+  return lines
+    .map((line) => drawn(line, columnOf))
+    .join('\n')
+    .trimEnd();
+}
+
+function drawn(line: readonly Piece[], columnOf: (place: Place) => number): string {
+  const isText = line.length === 1 && /\p{L}{2}/u.test(line[0]?.text ?? ''); // and no figure below others
+  return line.reduce((text, piece) => {
+    const column = isText ? 0 : columnOf(piece.start);
+    return text.padEnd(Math.max(column, text ? text.length + 2 : 0)) + piece.text;
+  }, '');
+}
+
+function placeOf({ transform: [a, b, , , x, y], height }: Letters): Place {
+  const size = Math.hypot(a, b) || 1;
+  const direction = Math.round(Math.atan2(b, a));
+  return { direction, height, start: (a * x + b * y) / size, baseline: (a * y - b * x) / size };
+}
+
+/** Raised digits are smaller, and don't belong to the number before them. */
+function shiftOf(before: Place, after: Place): string {
+  const rise = after.baseline - before.baseline;
+  if (Math.abs(rise) < before.height / 10) return '';
+  return rise > 0 && after.height < before.height ? '^' : ' ';
+}
+
+interface Annotation {
+  readonly subtype?: string;
+  readonly fieldName?: string;
+  readonly alternativeText?: string;
+  readonly fieldValue?: unknown;
+  readonly contentsObj?: { readonly str: string };
+}
+
+/** What people have filled into a form, or written on a page that was complete. */
+export function entriesOf(annotations: readonly Annotation[]): string[] {
+  const entries = annotations.map(({ subtype, fieldName, alternativeText, fieldValue, contentsObj }) => {
+    if (subtype === 'Link' || subtype === 'Popup') return ''; // they repeat what stands elsewhere
+    if (subtype !== 'Widget') return contentsObj?.str ? `[note] ${contentsObj.str}` : '';
+    const value = [fieldValue ?? ''].flat().join(', ');
+    return value && `[field] ${alternativeText || fieldName}: ${value}`;
+  });
+  return [...new Set(entries)].filter((entry) => entry !== ''); // a choice has a field for each of its answers
+}
