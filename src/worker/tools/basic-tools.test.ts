@@ -2,6 +2,7 @@ import { chmod, readFile, rename, stat, symlink, writeFile } from 'node:fs/promi
 import { dirname, join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { filledForm } from '../../formats/documents/filled-form.fixture.js';
 import { pdfOf } from '../../outputs/conversion/files.fixture.js';
 import { callTool, fileTools, testAgent } from './agent.fixture.js';
 
@@ -84,6 +85,7 @@ test('reads the text of documents line by line, and a text with the name of one'
     'agents/garden/plan.docx': zipSync({ 'word/document.xml': strToU8(lines.join('')) }),
     'agents/garden/false.pdf': 'only words',
     'agents/garden/scan.pdf': pdfOf(''),
+    'agents/garden/form.pdf': filledForm, // one of its pages says nothing
   });
   const tools = fileTools(context);
   expect(await callTool(tools, 'read', { path: 'plan.docx', offset: 2, limit: 1 })).toMatch(
@@ -92,7 +94,8 @@ test('reads the text of documents line by line, and a text with the name of one'
   expect(await callTool(tools, 'read', { path: 'false.pdf' })).toBe('only words');
   expect(await callTool(tools, 'read', { path: 'scan.pdf' })).toMatch(/^There is no text in this PDF, only pictures/);
   expect(await callTool(tools, 'grep', { pattern: 'Two|only' })).toBe(
-    'false.pdf:1:only words\nplan.docx:2:Two\n[Files that could not be read: 1.]',
+    'false.pdf:1:only words\nplan.docx:2:Two\n[Files that could not be read: 1.]\n' +
+      '[Documents with pages that have no text and may be scanned: 1.]',
   );
 });
 

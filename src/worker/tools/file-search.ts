@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { globMatcher, type TextMatcher, type ToolResult, textMatcher, toUtf8 } from '@ulmira/pi-runtime';
+import { PAGE_WITHOUT_TEXT } from '../../formats/documents/missing-text.js';
 import { DocumentReader, isDocument } from '../../formats/documents/read-document.js';
 import { isMissing } from '../../kernel/errors.js';
 import { cutText } from '../../kernel/text.js';
@@ -25,7 +26,7 @@ const MAX_LINE_CHARS = 1_000;
 const MAX_RESULT_CHARS = 20_000;
 /** Each can take 64 MiB of memory. */
 const FILES_AHEAD = 4;
-/** How long a search may unpack documents. Those that are left count as unread. */
+/** How long a search may unpack documents. */
 const DOCUMENTS_MS = 30_000;
 /** How long a search may keep the process from hearing anything, the word to stop included. */
 const TURN_MS = 20;
@@ -56,13 +57,17 @@ export async function searchFiles(
   const end = performance.now() + DOCUMENTS_MS;
   const textIn = async ({ name }: FoundFile, bytes: Buffer) => {
     if (!isDocument(name)) return toUtf8(bytes);
-    if (performance.now() > end) throw new Error('There was no time left for this document.');
+    if (performance.now() > end) {
+      gaps.late += 1;
+      return Buffer.alloc(0);
+    }
     const text = await documents.read(bytes, reading);
+    if (text?.includes(PAGE_WITHOUT_TEXT)) gaps.partly += 1;
     return text === undefined ? toUtf8(bytes) : Buffer.from(text);
   };
   const lines: string[] = [];
   const shown = new Set<FoundFile>();
-  let unread = 0;
+  const gaps = { unread: 0, late: 0, partly: 0 };
   const contents = readAhead(
     found.filter(({ name }) => isWanted(name)),
     (file) =>
@@ -77,7 +82,7 @@ export async function searchFiles(
   try {
     for await (const { file, bytes } of contents) {
       if (turns.isOver) await turns.next();
-      if (!bytes) unread += 1;
+      if (!bytes) gaps.unread += 1;
       if (!bytes || bytes.includes(0)) continue;
       for await (const match of matchesIn(bytes, matcher, turns)) {
         shown.add(file);
@@ -94,7 +99,7 @@ export async function searchFiles(
     void documents.close();
   }
   await files.release([...shown]);
-  return resultOf(lines, unread, lines.length >= most);
+  return resultOf(lines, gaps, lines.length >= most);
 }
 
 /** Reads some files while the ones before them are searched. */
@@ -168,11 +173,20 @@ const beginningOf = (bytes: Buffer, { start, end, number }: Line): string =>
 
 const textOf = (bytes: Buffer, { start, end }: Line): string => bytes.toString('utf8', start, end).replace(/\r$/, '');
 
-function resultOf(lines: readonly string[], unread: number, isCut: boolean): ToolResult {
+/** Files that were not searched, or not as a whole. */
+interface Gaps {
+  readonly unread: number;
+  readonly late: number;
+  readonly partly: number;
+}
+
+function resultOf(lines: readonly string[], { unread, late, partly }: Gaps, isCut: boolean): ToolResult {
   const all = lines.join('\n') || 'No matches found.';
   const linesTruncated = isCut || all.length > MAX_RESULT_CHARS;
   let text = cutText(all, { units: MAX_RESULT_CHARS });
   if (linesTruncated) text += '\n[Results truncated; narrow your search.]';
   if (unread > 0) text += `\n[Files that could not be read: ${unread}.]`;
+  if (late > 0) text += `\n[Documents for which no time was left: ${late}. Search fewer at a time.]`;
+  if (partly > 0) text += `\n[Documents with pages that have no text and may be scanned: ${partly}.]`;
   return { content: [{ type: 'text', text }], details: { linesTruncated } };
 }
