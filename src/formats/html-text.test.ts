@@ -12,6 +12,12 @@ test.each([
     '<table>\n <tr>\n  <th></th>\n  <th>Jan</th>\n  <th>Feb</th>\n </tr>\n <tr>\n  <td>Pumps</td>\n  <td>&nbsp;</td>\n  <td><p>5</p></td>\n </tr>\n <tr><td colspan="2">Total</td><td>5</td></tr></table>',
     '\tJan\tFeb\nPumps\t\t5\nTotal\t\t5',
   ],
+  [
+    'columns beside cells of several rows, also around a table in a cell',
+    '<table><tr><td rowspan="3">North</td><td>Jan</td><td>5</td></tr><tr><td rowspan="2">Feb<table><tr><td>x</td><td>y</td></tr></table></td><td>6</td></tr>' +
+      '<tr><td>7</td></tr><tr><td>South</td><td>Jan</td><td>8</td></tr></table>',
+    'North\tJan\t5\n\tFeb\n\nx\ty\n\n6\n\t\t7\nSouth\tJan\t8',
+  ],
   ['cells that end without saying so', '<table><tr><td>2<td>500 GB<tr><td>1<td></table>New', '2\t500 GB\n1\n\nNew'],
   ['raised digits', 'Now <b>$19</b><sup>99</sup>, 10<sup>6</sup> m<sup>2</sup>', 'Now $19^99, 10^6 m2'],
   ['old and new prices', '<del>299</del><ins>199</ins> EUR', '299 199 EUR'],

@@ -1,8 +1,10 @@
 import sanitize from 'sanitize-html';
+import { TableColumns } from './table-columns.js';
 
 const elements = (names: string): ReadonlySet<string> => new Set(names.split(' '));
 const paragraphs = elements('blockquote dl figure form h1 h2 h3 h4 h5 h6 hr ol p pre table ul');
 const rows = elements('table tbody tfoot thead tr');
+const parts = elements('tbody tfoot thead');
 const lines = elements(
   'address article aside caption center dd details dialog div dt fieldset figcaption footer header legend li main nav section summary tbody tfoot thead tr',
 );
@@ -10,7 +12,6 @@ const lines = elements(
 const shifted = elements('del ins s strike sub sup');
 /** Whatever opens or closes is looked for among all that is open. */
 const MAX_DEPTH = 5_000;
-const MAX_COLUMNS = 50;
 const showsBlanks = /white-space:\s*(?:pre|break)/i;
 const entities: Readonly<Record<string, string>> = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&amp;': '&' };
 
@@ -62,7 +63,9 @@ export class PageText implements PageReader {
   #joint = '';
   #isInRow = false;
   /** Of the cell that began last. */
-  #columns = 1;
+  #column = 0;
+  /** Of the tables that are open: pages lay themselves out with tables in tables. */
+  readonly #tables = [new TableColumns()];
   /** The words of a cell begin in its row, in however many blocks they stand. */
   #isCellEmpty = false;
   #depth = 0;
@@ -73,11 +76,15 @@ export class PageText implements PageReader {
     return this.#pieces.length;
   }
 
-  open(element: string, { style = '', colspan = '' }: Readonly<Record<string, string>> = {}): void {
+  open(element: string, attributes: Readonly<Record<string, string>> = {}): void {
+    const { style = '' } = attributes;
     this.#depth++;
     if (element === 'br') this.beginLine(Math.min(this.#breaks + 1, 2));
-    if (element === 'td' || element === 'th') this.#beginCell(Number(colspan));
+    if (element === 'td' || element === 'th') this.#beginCell(attributes);
     this.#border(element);
+    if (element === 'table') this.#tables.push(new TableColumns());
+    if (element === 'tr') this.#beginRow();
+    if (parts.has(element)) this.#tables.at(-1)?.beginPart();
     if (element === 'sup') this.#joint = '^'; // 10 to the sixth is not 106, nor are 19 dollars and 99 cents 1999
     if (this.#exactDepth === 0 && (element === 'pre' || showsBlanks.test(style))) this.#exactDepth = this.#depth;
   }
@@ -88,6 +95,7 @@ export class PageText implements PageReader {
     if (this.#exactDepth === this.#depth) this.#exactDepth = 0;
     this.#depth--;
     this.#border(element);
+    if (element === 'table') this.#tables.pop();
   }
 
   write(text: string): void {
@@ -127,9 +135,16 @@ export class PageText implements PageReader {
     else if (shifted.has(element)) this.#joint = ' ';
   }
 
-  #beginCell(columns: number): void {
-    if (this.#isInRow) this.#tabs += this.#columns;
-    this.#columns = columns > 1 ? Math.min(columns, MAX_COLUMNS) : 1;
+  #beginRow(): void {
+    this.#tables.at(-1)?.beginRow();
+    this.#isInRow = true;
+    this.#column = 0;
+  }
+
+  #beginCell(attributes: Readonly<Record<string, string>>): void {
+    const column = this.#tables.at(-1)?.place(attributes) ?? 0;
+    if (this.#isInRow) this.#tabs += column - this.#column;
+    this.#column = column;
     this.#isInRow = this.#isCellEmpty = true;
   }
 
