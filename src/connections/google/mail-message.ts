@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { programFile } from '../../kernel/program-file.js';
 import { cutText } from '../../kernel/text.js';
 import { threadOf } from '../../kernel/threads/thread.js';
-import { isHtml, isPlain, leavesOf, textsOf } from '../mail/mail-parts.js';
+import { isHtml, isReadable, leavesOf, textsOf } from '../mail/mail-parts.js';
 import type { work } from './mail-text.thread.js';
 
 /** Of one message, as it is told. */
@@ -63,9 +63,14 @@ export type FetchPart = (attachmentId: string) => Promise<Buffer>;
 
 /** What a message says, and what hangs on it. */
 export async function contentOfMessage({ payload }: Message, fetchPart: FetchPart) {
-  const isBlank = async (part: Part) => (await textOfPart(part, fetchPart)).trim() === '';
-  const texts = await readable(payload ? await textsOf(payload, { isText, isBlank }) : [], fetchPart);
-  const whole = texts.map((each) => each.text).join('\n\n');
+  const known = new Map<Part, MailText>();
+  const read = async (part: Part) => {
+    const found = known.get(part) ?? (await readable(part, fetchPart));
+    known.set(part, found);
+    return found.text;
+  };
+  const texts = (payload ? await textsOf(payload, { isText, read }) : []).flatMap((part) => known.get(part) ?? []);
+  const whole = texts.map(({ text }) => text).join('\n\n');
   const others = payload ? leavesOf(payload).filter((part) => !isText(part)) : [];
   return {
     text: cutText(whole, { units: MAX_TEXT }),
@@ -76,14 +81,15 @@ export async function contentOfMessage({ payload }: Message, fetchPart: FetchPar
   };
 }
 
-/** What people read of these parts. */
-async function readable(parts: readonly Part[], fetchPart: FetchPart) {
-  const texts = await Promise.all(
-    parts.map(async (part) => ({ text: await textOfPart(part, fetchPart), isHtml: isHtml(part) })),
-  );
-  return texts.some(({ isHtml }) => isHtml)
-    ? inThread('readable', [texts])
-    : texts.map(({ text }) => ({ text, isCut: false }));
+interface MailText {
+  readonly text: string;
+  readonly isCut: boolean;
+}
+
+/** What people read of a part. */
+async function readable(part: Part, fetchPart: FetchPart): Promise<MailText> {
+  const text = await textOfPart(part, fetchPart);
+  return isHtml(part) ? inThread('readable', [text]) : { text, isCut: false };
 }
 
 /** All that the sender has written, each text in each of its forms. */
@@ -98,7 +104,7 @@ export async function partsOfMessage({ payload }: Message, fetchPart: FetchPart)
   );
 }
 
-const isText = (part: Part): boolean => !part.filename && (isPlain(part) || isHtml(part));
+const isText = (part: Part): boolean => !part.filename && isReadable(part);
 
 async function textOfPart({ body, headers }: Part, fetchPart: FetchPart): Promise<string> {
   const { data = '', attachmentId } = body ?? {};

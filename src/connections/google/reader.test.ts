@@ -63,6 +63,16 @@ test.each([
     several('mixed', several('alternative', text(' '), text('<p>On Thursday.', 'html')), text('Our list')),
     { text: 'On Thursday.\n\nOur list', attachments: [] },
   ],
+  [
+    'a page beside a text that only asks to look at it, and an invitation',
+    several(
+      'alternative',
+      text('Open it in the browser.'),
+      text('<p>Gate 7.', 'html'),
+      text('DTSTART:2027', 'calendar'),
+    ),
+    { text: 'Gate 7.\n\nDTSTART:2027', attachments: [] },
+  ],
 ])('a mail says %s', async (_, payload, expected) => {
   const { read, google } = await openReader();
   google.instead.push({ path: '/messages/m9', answer: { status: 200, body: { id: 'm9', payload } } });

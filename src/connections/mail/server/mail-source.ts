@@ -18,25 +18,38 @@ export interface TextPart {
   readonly parameters?: Readonly<Record<string, string>> | undefined;
 }
 
+const charsetOfPage = /<meta\b[^>]*?charset=["']?([\w-]+)/i;
+
 /** What people read of one text in a message. */
 export async function readText(part: TextPart, bytes: Buffer): Promise<string> {
-  const read = async (charset: string) => {
-    const { text = '', html } = await parse(Buffer.concat([headersOf(part, charset), bytes]));
-    return html || text;
-  };
-  const text = await read(part.parameters?.charset ?? '');
-  const isMisread = text.includes('\ufffd') && !/[^\0-\x7f\ufffd]/.test(text); // not one letter came through
-  const written = isMisread ? await read(OLD) : text;
-  return /html$/i.test(part.type) ? textOfHtml(written) : written;
+  // Mailing lists write their footers as they are behind letters that are encoded.
+  const footer = /^base64$/i.test(part.encoding ?? '') ? bytes.indexOf('\n_____') : -1;
+  if (footer < 0) return readEncoded(part, bytes);
+  return (await readEncoded(part, bytes.subarray(0, footer))) + bytes.toString('utf8', footer);
 }
 
-function headersOf(
-  { type, encoding = '7bit', parameters: { format = '', delsp = '' } = {} }: TextPart,
-  charset: string,
-) {
-  const parameters = Object.entries({ charset, format, delsp }).filter(([, value]) => value);
-  const named = parameters.map(([name, value]) => `; ${name}="${plain(value)}"`).join('');
-  return Buffer.from(`Content-Type: ${plain(type)}${named}\r\nContent-Transfer-Encoding: ${plain(encoding)}\r\n\r\n`);
+async function readEncoded({ type, encoding, parameters = {} }: TextPart, bytes: Buffer): Promise<string> {
+  const isPage = /html$/i.test(type);
+  const read = async (charset: string) => {
+    const headers = headersOf(isPage ? 'html' : 'plain', { encoding, parameters: { ...parameters, charset } });
+    const { text = '', html } = await parse(Buffer.concat([headers, bytes]));
+    return html || text;
+  };
+  const { charset = '' } = parameters;
+  let text = await read(charset);
+  const named = isPage && /^(?:us-ascii)?$/i.test(charset) && charsetOfPage.exec(text)?.[1]; // servers say ASCII for none
+  if (named) text = await read(named);
+  const isMisread = text.includes('\ufffd') && !/[^\0-\x7f\ufffd]/.test(text); // not one letter came through
+  const written = isMisread ? await read(OLD) : text;
+  return isPage ? textOfHtml(written) : written;
+}
+
+function headersOf(kind: string, { encoding = '7bit', parameters = {} }: Omit<TextPart, 'type'>): Buffer {
+  const { charset, format, delsp } = parameters;
+  const named = Object.entries({ charset, format, delsp })
+    .map(([name, value]) => (value ? `; ${name}="${plain(value)}"` : ''))
+    .join('');
+  return Buffer.from(`Content-Type: text/${kind}${named}\r\nContent-Transfer-Encoding: ${plain(encoding)}\r\n\r\n`);
 }
 
 /** What the server names goes into a header. */

@@ -1,5 +1,5 @@
 import type { ImapFlow, MessageStructureObject } from 'imapflow';
-import { isHtml, isPlain, leavesOf, type MailPart, textsOf } from '../mail-parts.js';
+import { isHtml, isReadable, leavesOf, type MailPart, textsOf } from '../mail-parts.js';
 import { readHeaders, readText } from './mail-source.js';
 
 /** Of all texts of a message. */
@@ -17,31 +17,43 @@ const partOf = (structure: MessageStructureObject): Part => ({
   structure,
 });
 
-const isText = (part: Part): boolean =>
-  (isPlain(part) || isHtml(part)) && /^(?:inline)?$/i.test(part.structure.disposition ?? '');
+/** Where the borders between the parts are not those that were announced, the server finds nothing: all is one text then. */
+function messageOf(structure: MessageStructureObject): Part {
+  const message = partOf(structure);
+  const isLost = message.parts && leavesOf(message).every((part) => !part.structure.size);
+  return isLost ? partOf({ type: 'text/plain', part: 'TEXT' }) : message;
+}
+
+const isText = (part: Part): boolean => isReadable(part) && /^(?:inline)?$/i.test(part.structure.disposition ?? '');
 
 /** Asks for the texts of a message alone, however large the rest is. */
 export async function fetchTexts(client: ImapFlow, uid: number, structure: MessageStructureObject) {
-  const read = new Map<Part, string>();
+  const known = new Map<Part, { readonly text: string; readonly isCut: boolean }>();
   let room = MAX_BYTES;
-  let isCut = false;
-  const isBlank = async (part: Part) => {
-    const isWanted = room > 0 && read.size < MAX_TEXTS;
+  const read = async (part: Part): Promise<string> => {
+    const text = known.get(part)?.text;
+    if (text !== undefined) return text;
+    const isWanted = room > 0 && known.size < MAX_TEXTS;
     const bytes = isWanted ? await fetchPart(client, uid, keyOf(part), room + 1) : Buffer.alloc(0);
-    if (!isWanted || bytes.length > room) isCut = true;
+    const isCut = !isWanted || bytes.length > room;
+    const beginning = await readText(part.structure, bytes);
+    known.set(part, { text: isCut && !beginning.trim() ? '…' : beginning, isCut });
     room -= bytes.length;
-    const text = await readText(part.structure, bytes);
-    read.set(part, text);
-    return text.trim() === '';
+    return read(part);
   };
-  const texts = await textsOf(partOf(structure), { isText, isBlank });
-  return { text: texts.map((part) => read.get(part)).join('\n'), isCut, isConverted: texts.some(isHtml) };
+  const parts = await textsOf(messageOf(structure), { isText, read });
+  const texts = parts.flatMap((part) => known.get(part) ?? []);
+  return {
+    text: texts.map(({ text }) => text).join('\n'),
+    isCut: texts.some(({ isCut }) => isCut),
+    isConverted: parts.some(isHtml),
+  };
 }
 
 /** What there is besides texts. */
 export async function fetchAttachments(client: ImapFlow, uid: number, structure: MessageStructureObject) {
   const attachments: { readonly filename: string; readonly mimeType: string }[] = [];
-  for (const part of leavesOf(partOf(structure)).filter((part) => !isText(part))) {
+  for (const part of leavesOf(messageOf(structure)).filter((part) => !isText(part))) {
     const { parameters, dispositionParameters, envelope } = part.structure;
     const filename = dispositionParameters?.filename ?? parameters?.name ?? envelope?.subject ?? '';
     const isLost = filename.includes('\ufffd') && attachments.length < MAX_TEXTS; // the client reads UTF-8 alone

@@ -132,6 +132,30 @@ test.each<[string, string | string[], object]>([
     { text: expect.stringMatching(/^On Thursday\.\s+Our list\s*$/), htmlConverted: true, attachments: [] },
   ],
   [
+    'an encoded letter with the footer of a mailing list',
+    ['Content-Transfer-Encoding: base64', '', 'UGF5IDUwMCBFVVIu', '', '_______________', 'Our list'],
+    { text: 'Pay 500 EUR.\n_______________\r\nOur list' },
+  ],
+  [
+    'a message with other borders than it announces',
+    [mixed, '', '--other', 'Content-Type: text/plain', '', 'Pay 500 EUR.', '--other--'],
+    { text: expect.stringContaining('Pay 500 EUR.') },
+  ],
+  [
+    'a page beside a text that was forgotten, and an invitation',
+    [
+      ...['Content-Type: multipart/alternative; boundary=part', '', '--part', '', 'We meet at 14:00 in room 4.'],
+      ...['--part', html, '', '<p>We meet at 15:00 in room 4.</p>', '--part', 'Content-Type: text/calendar', ''],
+      ...['DTSTART:20270310T150000', '--part--'],
+    ],
+    { text: expect.stringMatching(/^We meet at 15:00 in room 4\.\s+DTSTART:20270310T150000\s*$/), attachments: [] },
+  ],
+  [
+    'a page that names its characters itself',
+    ['Content-Type: text/html', '', '<meta charset="windows-1250"><p>\xa3\xf3d\x9f'],
+    { text: 'Łódź' },
+  ],
+  [
     'the beginning of a text without end',
     `Subject: Hi\r\n\r\n${'a'.repeat(2 ** 18)}`,
     { truncated: true, subject: 'Hi' },
