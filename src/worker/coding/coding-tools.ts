@@ -18,6 +18,7 @@ import {
   type Tool,
 } from '@ulmira/pi-runtime';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
+import { makeFolder } from '../../kernel/make-folder.js';
 import { shellEnvironment } from '../bash/shell-environment.js';
 import { createReadTool } from '../tools/read-tool.js';
 import type { ResourceSnapshot } from '../tools/resource-snapshot.js';
@@ -78,8 +79,8 @@ export async function codingEnvironment(
 ): Promise<NodeJS.ProcessEnv> {
   const { PATH, SSL_CERT_FILE = '', ...shell } = await shellEnvironment(cwd, skillEnv);
   const { NODE_EXTRA_CA_CERTS } = process.env; // where a company inspects secure connections
-  const author = coding ? await gitAuthor(coding.projectDirectory) : {};
-  const env = { ...author, ...shell, ...(NODE_EXTRA_CA_CERTS && { NODE_EXTRA_CA_CERTS }) };
+  if (coding) await keepAuthor(coding.projectDirectory, shell.HOME ?? cwd);
+  const env = { ...shell, ...(NODE_EXTRA_CA_CERTS && { NODE_EXTRA_CA_CERTS }) };
   if (system === 'win32') {
     // Without these, no program starts there or finds another one.
     const { SystemRoot, ComSpec, PATHEXT, APPDATA } = process.env;
@@ -93,16 +94,25 @@ export async function codingEnvironment(
   };
 }
 
-/** Commits are made in the user's name, which Git would not find: the commands have a home of their own. */
-async function gitAuthor(project: string): Promise<NodeJS.ProcessEnv> {
-  if (!isVersioned(project)) return {}; // a Mac without Git would offer to install it
+/**
+ * Commits are made in the user's name. The commands have a home of their own, where Git looks for it when the repository
+ * names nobody: the project may hold several, and modules of others.
+ */
+async function keepAuthor(project: string, home: string): Promise<void> {
+  if (!hasGit()) return;
   const { PATH, SystemRoot } = process.env;
   const options = { cwd: project, env: { PATH, SystemRoot, HOME: homedir() }, timeout: 5000 };
-  const told = await promisify(execFile)('git', ['var', 'GIT_AUTHOR_IDENT'], options).catch(() => undefined);
-  const [, name, email] = /^(.+) <(.+)> \d/.exec(told?.stdout ?? '') ?? [];
-  if (!name) return {};
-  return { GIT_AUTHOR_NAME: name, GIT_AUTHOR_EMAIL: email, GIT_COMMITTER_NAME: name, GIT_COMMITTER_EMAIL: email };
+  const git = async (...args: string[]) =>
+    (await promisify(execFile)('git', ['config', ...args], options)).stdout.trim();
+  const settings = join(home, '.config', 'git', 'config');
+  await makeFolder(dirname(settings));
+  for (const name of ['user.name', 'user.email']) {
+    const value = await git('--global', '--includes', name).catch(() => ''); // not set, or there is no Git
+    if (value) await git('--file', settings, name, value).catch(() => {}); // another execution is just writing it
+  }
 }
 
-const isVersioned = (folder: string): boolean =>
-  existsSync(join(folder, '.git')) || (dirname(folder) !== folder && isVersioned(dirname(folder)));
+/** A Mac without its developer tools would offer to install them. */
+const hasGit = (): boolean =>
+  process.platform !== 'darwin' ||
+  ['/Library/Developer/CommandLineTools', '/Applications/Xcode.app'].some((path) => existsSync(path));
