@@ -23,7 +23,7 @@ import { assertSource, type ImprovementSource, revisionOf } from './improvement-
 import { type ImprovementServices, type Parts, stateOf } from './parts.js';
 import { placeOf, proposalSummary } from './proposal.js';
 import { ProposalDocuments } from './proposal-document.js';
-import { isDamaged, OldRecord, ProposalStore } from './proposal-store.js';
+import { InlineRecord, isDamaged, ProposalStore } from './proposal-store.js';
 import { proposedState, requireImprovable } from './proposed-state.js';
 import { type Restored, restoreVersion } from './restoration.js';
 import { recordTrial, trialStart } from './trial.js';
@@ -159,7 +159,7 @@ export class AgentImprovements implements ImprovableAgents {
     return recordTrial(this.#parts, selection, executionId);
   }
 
-  /** Keeps nobody waiting, however much there is to read. Only records of the old form are rewritten, in a turn of their own. */
+  /** Keeps nobody waiting, however much there is to read. Only records that hold their versions are rewritten, in a turn of their own. */
   async #reading<Result>(
     agentId: string,
     read: (agent: AgentRecordSchema, mayWrite: boolean) => Promise<Result>,
@@ -167,7 +167,7 @@ export class AgentImprovements implements ImprovableAgents {
     try {
       return await read(await this.#parts.agents.get(agentId), false);
     } catch (error) {
-      if (!(error instanceof OldRecord)) throw error;
+      if (!(error instanceof InlineRecord)) throw error;
       return this.#parts.agents.access(agentId, {}, (agent) => read(agent, true));
     }
   }

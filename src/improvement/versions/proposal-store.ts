@@ -6,7 +6,7 @@ import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { Refusal } from '../../contracts/operation.js';
 import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
 import { compareTexts } from '../../kernel/collation.js';
-import { isMissing } from '../../kernel/errors.js';
+import { isDiskRefusal, isMissing } from '../../kernel/errors.js';
 import { StoredFileError } from '../../kernel/json-store.js';
 import { managedPath } from '../../kernel/managed-path.js';
 import { Recent } from '../../kernel/recent.js';
@@ -19,6 +19,8 @@ import { GitProposalSchema, type InlineProposal, type Proposal, ProposalSchema }
 import { ProvenVersions } from './proven-versions.js';
 
 const MAX_RECORD_BYTES = 12 * 2 ** 20;
+/** More takes as long as the commits. */
+const MAX_QUICK_UNITS = 2 ** 20;
 const FOLDER = '.ruravo/improvements';
 /** How long an edit by hand, which leaves the folder as it is, may stay unseen. */
 const FRESH_MS = 1_000;
@@ -33,8 +35,8 @@ interface Listing {
 /** What is damaged stands behind all others, with the name of its file. */
 type Listed = readonly (Proposal | StoredFileError)[];
 
-/** Thrown by who only reads when a record is still in the old form: it is rewritten when it is read first. */
-export class OldRecord extends Error {}
+/** Thrown by who only reads when a record holds its versions itself: it is rewritten when it is read first. */
+export class InlineRecord extends Error {}
 
 /**
  * The changes that were prepared for agents, each in a file of its own. Write within `access` of the agents; who reads
@@ -113,7 +115,7 @@ export class ProposalStore {
     if (!isCurrent(stored)) {
       const { before, after, ...old } = ProposalSchema.parse(stored);
       requireSame(agent, id, old, stateDigest(before) === old.beforeHash && stateDigest(after) === old.afterHash);
-      if (!mayWrite) throw new OldRecord();
+      if (!mayWrite) throw new InlineRecord();
       return this.keep(agent, old, { before, after });
     }
     const proposal = GitProposalSchema.parse(stored);
@@ -156,17 +158,40 @@ export class ProposalStore {
     return proposal;
   }
 
-  async save(agent: AgentRecordSchema, proposal: Proposal): Promise<void> {
-    const path = await managedPath(agent.directory, `${FOLDER}/${proposal.id}.json`, true);
+  /**
+   * Writes one small file, for a run that waits for it at each of its changes: both versions get their commits when somebody
+   * reads it. What the run writes next is flushed and moved later, so no power cut leaves that without this.
+   */
+  async keepQuickly(
+    agent: AgentRecordSchema,
+    draft: Omit<InlineProposal, 'before' | 'after'>,
+    states: { readonly before: AgentState; readonly after: AgentState },
+  ): Promise<void> {
+    const [before, after] = [states.before, states.after].map(({ config, resources }) => ({
+      config,
+      resources: Object.fromEntries(resources),
+    }));
+    const text = JSON.stringify({ ...draft, before, after });
+    if (draft.changedFields.length > 0 || text.length > MAX_QUICK_UNITS) await this.keep(agent, draft, states);
+    else await this.#place(agent, draft.id, text);
+  }
+
+  save(agent: AgentRecordSchema, proposal: Proposal): Promise<void> {
+    return this.#place(agent, proposal.id, JSON.stringify(GitProposalSchema.parse(proposal)));
+  }
+
+  async #place(agent: AgentRecordSchema, id: string, text: string): Promise<void> {
+    const path = await managedPath(agent.directory, `${FOLDER}/${id}.json`, true);
     await sweepStaged(path);
-    await atomicFile(path, JSON.stringify(GitProposalSchema.parse(proposal)));
+    await atomicFile(path, text);
   }
 }
 
 export const isDamaged = (entry: Listed[number]): entry is StoredFileError => entry instanceof StoredFileError;
 
 function damage(path: string, cause: unknown): StoredFileError {
-  if (cause instanceof OldRecord) throw cause;
+  if (cause instanceof InlineRecord) throw cause;
+  if (isDiskRefusal(cause)) return new StoredFileError('unreadable', `${path} cannot be read.`, [], { cause });
   return new StoredFileError('invalid', `${path} is not valid.`, [], { cause });
 }
 

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
-import { UuidSchema } from '../../contracts/identifiers.js';
+import { DigestSchema, UuidSchema } from '../../contracts/identifiers.js';
 import type { ImprovementSummarySchema } from '../../contracts/improvement/improvement.js';
 import { wayBackFrom } from '../../contracts/improvement/way-back.js';
 import { GitCommitSchema, HarnessStateSchema } from './agent-git-revisions.js';
@@ -20,6 +20,8 @@ const fields = {
   afterHash: z.string(),
   changedFields: z.array(z.string()),
   changedResources: z.array(z.string()),
+  /** Digests of what the latest changes have replaced: the agent still has that when they were prevented at the last moment. */
+  replaced: z.array(DigestSchema).optional(),
   trialPrompt: z.string().nullable(),
   /** The latest, oldest first. */
   trialExecutionIds: z.array(UuidSchema).default([]),
@@ -34,7 +36,7 @@ export const GitProposalSchema = z.strictObject({
 });
 export type Proposal = z.output<typeof GitProposalSchema>;
 
-/** The older form, in which the versions stand in the record itself. */
+/** The form in which the versions stand in the record itself, until somebody reads it. */
 export const ProposalSchema = z.strictObject({ ...fields, before: HarnessStateSchema, after: HarnessStateSchema });
 export type InlineProposal = z.output<typeof ProposalSchema>;
 

@@ -1,5 +1,6 @@
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { wayBackFrom } from '../../contracts/improvement/way-back.js';
+import { sha256 } from '../../kernel/json.js';
 import { AgentGitRevisions } from './agent-git-revisions.js';
 import { type AgentState, changesBetween, stateDigest } from './agent-state.js';
 import { type Parts, stateOf } from './parts.js';
@@ -18,8 +19,8 @@ export async function fromHere(parts: Parts, agent: AgentRecordSchema, proposal:
   if (stateDigest(current) === proposal.beforeHash) return proposal;
   const revisions = new AgentGitRevisions(agent.directory);
   const { beforeCommit, afterCommit, storage: _, ...draft } = proposal;
-  if (!hasParts(current, await revisions.read(beforeCommit), proposal)) return proposal; // somebody has changed these, too
   const after = withParts(current, await revisions.read(afterCommit), proposal);
+  if (!isLeft(current, await revisions.read(beforeCommit), after, proposal)) return proposal; // somebody has changed these, too
   requireConfiguration(agent, after.config);
   const now = { ...placeOf(agent), beforeHash: stateDigest(current), afterHash: stateDigest(after) };
   return parts.proposals.keep(agent, { ...draft, ...now }, { before: current, after }, proposal);
@@ -43,6 +44,14 @@ type Changed = Pick<Proposal, 'changedFields' | 'changedResources'>;
 function hasParts(state: AgentState, other: AgentState, proposal: Changed): boolean {
   const { changedFields, changedResources } = changesBetween(state, withParts(state, other, proposal));
   return changedFields.length + changedResources.length === 0;
+}
+
+/** The same, but for what already is as it will be, or what a run that was killed has not replaced any more. */
+function isLeft(state: AgentState, before: AgentState, after: AgentState, proposal: Proposal): boolean {
+  const open = changesBetween(state, after);
+  const isReplaced = (path: string) => proposal.replaced?.includes(sha256(state.resources.get(path) ?? ''));
+  const changedResources = open.changedResources.filter((path) => !isReplaced(path));
+  return hasParts(state, before, { ...open, changedResources });
 }
 
 /** The state with the parts that the proposal changes as they are in the other one. */
