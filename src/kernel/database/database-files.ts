@@ -8,6 +8,7 @@ import {
   lstatSync,
   mkdtempSync,
   openSync,
+  rmSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
@@ -24,6 +25,15 @@ export function refuseLinks(path: string): void {
   for (const entry of [dirname(path), path, ...COMPANIONS.map((companion) => path + companion)]) {
     if (!lstatSync(entry, { throwIfNoEntry: false })?.isSymbolicLink()) continue;
     throw new DatabaseFault('database-link', `${entry} must not be a symbolic link.`, [entry]);
+  }
+}
+
+export function mayWriteIn(folder: string): boolean {
+  try {
+    accessSync(folder, constants.W_OK);
+    return true;
+  } catch {
+    return false;
   }
 }
 
@@ -55,8 +65,13 @@ function createPrivately(path: string): void {
 /** In a folder of its own, with what the engine has not finished. Where there is no file, none is made. */
 export function copyFile(path: string): string {
   const copy = join(mkdtempSync(join(tmpdir(), 'read-only-')), basename(path));
-  for (const part of ['', '-journal', '-wal']) {
-    if (existsSync(path + part)) copyFileSync(path + part, copy + part);
+  try {
+    for (const part of ['', '-journal', '-wal']) {
+      if (existsSync(path + part)) copyFileSync(path + part, copy + part);
+    }
+    return copy;
+  } catch (error) {
+    rmSync(dirname(copy), { recursive: true, force: true }); // else each call leaves a part, until that disk is full
+    throw error;
   }
-  return copy;
 }

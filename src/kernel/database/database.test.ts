@@ -15,6 +15,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { type Database, openDatabase, type SchemaStep } from './database.js';
+import { keepDatabase } from './kept-database.js';
 
 const root = mkdtempSync(join(tmpdir(), 'database-'));
 afterAll(() => rmSync(root, { recursive: true, force: true }));
@@ -103,6 +104,8 @@ test('reads on a disk that may not be written to, also what is old, unfinished o
   const writeAhead = (database: Database) => void database.get('PRAGMA journal_mode = WAL');
   const writer = await openDatabase(path, steps.slice(0, 1), writeAhead);
   add(writer, 'first');
+  mkdirSync(join(folder, 'torn.sqlite-wal'));
+  writeFileSync(join(folder, 'torn.sqlite'), '');
   const before = readdirSync(folder);
   if (!protect()) return context.skip();
   const database = await openDatabase(path, steps, writeAhead);
@@ -111,6 +114,12 @@ test('reads on a disk that may not be written to, also what is old, unfinished o
   expect(() => add(database, 'x')).toThrow(refusal);
   expect(() => database.transaction(() => {})).toThrow(refusal);
   expect(texts(await openDatabase(join(folder, 'missing.sqlite'), steps))).toEqual(['third']);
+  const open = keepDatabase(steps, writeAhead);
+  const copy = await open(path);
+  expect(await open(path)).toBe(copy);
+  add(writer, 'later'); // its files were open before
+  expect(texts(await open(path))).toEqual(['first', 'later', 'third']);
+  await expect(openDatabase(join(folder, 'torn.sqlite'))).rejects.toThrow();
   expect(readdirSync(folder)).toEqual(before);
   expect(readdirSync(tmpdir()).filter((name) => name.startsWith('read-only-'))).toEqual([]);
   writer.close();
