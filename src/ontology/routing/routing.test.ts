@@ -73,8 +73,8 @@ test('at a busy place the prompt tells all that is directly at the thing, or how
     graph.relate(`${id} BELONGS_TO site:plant`);
   }
   graph.relate('device:sw-77 CONNECTS_TO device:sw-1');
-  const { edges, coverage } = told(plan('What is device:sw-77 connected to?'));
-  expect([edges.length, coverage]).toEqual([2, undefined]);
+  const { edges, coverage, relationLimit } = told(plan('What is device:sw-77 connected to?'));
+  expect([edges.length, coverage, relationLimit]).toEqual([2, undefined, expect.stringContaining('directly')]);
   expect(told(plan('What is at site:plant?')).coverage).toMatchObject({ compacted: true, totalEdges: 150 });
 });
 

@@ -12,7 +12,7 @@ export function formatInjectedSubgraph(
   routing: string,
   sameName: readonly object[] = [],
 ): string {
-  const found = surroundings(store, entityId);
+  const { found, isNear } = surroundings(store, entityId);
   const current = found.nodes.filter(({ supersededBy }) => supersededBy.length === 0);
   const shown = new Set(current.map(({ id }) => id));
   return contextBlock({
@@ -39,6 +39,7 @@ export function formatInjectedSubgraph(
       }),
     ),
     ...(mayLackOlder(found) && { observationLimit: `Of each thing, at most the latest ${LATEST} are here.` }),
+    ...(isNear && { relationLimit: 'Only what is directly at the thing is here, not what lies beyond.' }),
     ...(found.coverage && { coverage: found.coverage }),
     ...(sameName.length > 0 && { othersOfTheSameName: sameName.slice(0, MOST_NAMESAKES) }),
     ...(sameName.length > MOST_NAMESAKES && { moreOfTheSameName: sameName.length - MOST_NAMESAKES }),
@@ -61,7 +62,7 @@ function surroundings(store: OntologyStore, startEntityId: string) {
       includeKnowledge: true,
     });
   const wide = within(2);
-  return wide.coverage ? within(1) : wide;
+  return wide.coverage ? { found: within(1), isNear: true } : { found: wide, isNear: false };
 }
 
 const told = ({ id, kind, name, status, summary, aliases, attributes }: EntityRecordSchema) => ({
