@@ -43,7 +43,7 @@ test('the one-time task that was done first makes room for a new one, and leaves
   expect([ids.length, ...[running, first, second].map(({ id }) => ids.includes(id))]).toEqual([8, true, false, true]);
   expect(await lab.record(first.id, run?.id ?? '')).toMatchObject({ status: 'succeeded' });
   const again = { id: first.id, recurrence: 'once', firstRunAt: '2024-01-01T09:00:00Z' } as const;
-  await expect(lab.create(again)).rejects.toThrow('A schedule of this ID has run and is gone.');
+  await expect(lab.create(again)).rejects.toThrow('This schedule has run and is gone.');
 });
 
 test.each([

@@ -37,7 +37,7 @@ export function withCreated(state: State, config: ScheduleConfig): State {
     throw refused('Schedule ID already exists with different settings.');
   }
   if (state.runs.some(({ scheduleId }) => scheduleId === config.id)) {
-    throw refused('A schedule of this ID has run and is gone. Its task would run again: choose a new ID for that.');
+    throw refused('This schedule has run and is gone. To run its task again, plan a new one with an ID of its own.');
   }
   const created = { ...config, state: 'enabled', revision: 1, nextRunAt: config.firstRunAt } as const;
   return { ...state, schedules: [...withRoom(state), created] };
