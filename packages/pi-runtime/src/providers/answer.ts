@@ -30,7 +30,7 @@ export class Answer {
   error: unknown;
   hasUnknownEvents = false;
   /** Calls by id that have no arguments yet: they were cut off, or the model wrote something else than a JSON object. */
-  readonly brokenCalls = new Map<string, { name: string; input?: string }>();
+  readonly brokenCalls = new Map<string, { name: string; input: string }>();
   private readonly open = new Map<string, Block>();
   private readonly remembered = new Set<unknown>();
   private room = MAX_CHARACTERS;
@@ -52,11 +52,14 @@ export class Answer {
         this.remember(this.open.get(part.id)?.part, part.providerMetadata);
         return this.end(part.id);
       case 'tool-input-start':
-        this.brokenCalls.set(part.id, { name: part.toolName });
+        this.brokenCalls.set(part.id, { name: part.toolName, input: '' });
         return [];
-      case 'tool-input-delta':
-        this.fit(part.delta);
+      case 'tool-input-delta': {
+        const written = this.fit(part.delta);
+        const call = this.brokenCalls.get(part.id);
+        if (call) call.input += written;
         return [];
+      }
       case 'tool-call':
         return this.call(part);
       case 'finish':
@@ -126,9 +129,11 @@ export class Answer {
   private call({
     toolCallId,
     toolName,
-    input,
+    input: handedOn,
     providerMetadata,
   }: Extract<StreamPart, { type: 'tool-call' }>): StreamEvent[] {
+    // One package hands on "{}" in place of what is no JSON, and the tool would run without its arguments.
+    const input = this.brokenCalls.get(toolCallId)?.input || handedOn;
     const args = input.length > MAX_CHARACTERS ? undefined : readArguments(input);
     if (!args) {
       this.brokenCalls.set(toolCallId, { name: toolName, input });

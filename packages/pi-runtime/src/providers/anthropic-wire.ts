@@ -7,7 +7,7 @@ export const anthropicWire: Wire = {
     const { createAnthropic } = await import('@ai-sdk/anthropic');
     return createAnthropic(settings)(model.id);
   },
-  imagesInToolResults: true,
+  imagesInToolResults: () => true,
   cacheMark: (retention) => ({
     anthropic: { cacheControl: { type: 'ephemeral', ...(retention === 'long' && { ttl: '1h' }) } },
   }),

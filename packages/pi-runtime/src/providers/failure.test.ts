@@ -30,6 +30,24 @@ test.each([
     { message: '429 insufficient_quota: Pay.', retryable: false },
   ],
   [
+    'an address at which nothing answers',
+    404,
+    { detail: 'Not Found' },
+    { message: expect.stringMatching(/^404: Not Found\. Is the address .* complete/), retryable: false },
+  ],
+  [
+    'a call in which the model has slipped',
+    400,
+    { error: { message: "Failed to call a function. See 'failed_generation'.", code: 'tool_use_failed' } },
+    { message: expect.stringMatching(/^400 tool_use_failed/), retryable: 'once' },
+  ],
+  [
+    'a model that is too large for this computer',
+    500,
+    { error: { message: 'model requires more system memory (9.8 GiB) than is available', type: 'api_error' } },
+    { message: expect.stringContaining('500 api_error: model requires'), retryable: false },
+  ],
+  [
     'a plain detail',
     400,
     { detail: 'Maximum context length is 8192 tokens' },

@@ -14,6 +14,12 @@ const OVERFLOW =
 const BAD_KEY = /api.?key.{0,20}(not valid|invalid)|(invalid|incorrect) api.?key/i;
 /** Answered with 429 as well, but waiting a few seconds does not help. */
 const USED_UP = /insufficient_quota|usage_limit|billing|credit/i;
+/** The model has slipped in a call, which the provider checks itself. It rarely does so twice. */
+const SLIP = /failed to call a function|tool call validation failed/i;
+/** Said by local servers, as errors of their own: they won't be able to do it later. */
+const BEYOND_SERVER = /requires more system memory|requires --|input is not supported/i;
+/** Said of an address, not of a model. */
+const NOWHERE = /^(404 )?(page )?not found$/i;
 const PASSING = /overloaded|rate_limit|capacity|server_error|api_error|internal|unavailable|timeout/i;
 
 const UNTRUSTED = /CERT|UNABLE_TO_VERIFY/;
@@ -37,7 +43,11 @@ export function describeFailure(error: unknown, key?: string): Failure {
       retryable: !/SSL|TLS/.test(broken),
     };
   }
-  const { status, message = 'The provider answered in a form that is not known here.', retryAfterMs } = report;
+  const { status, message: said = 'The provider answered in a form that is not known here.', retryAfterMs } = report;
+  const message =
+    status === 404 && NOWHERE.test(said)
+      ? `${said}. Is the address of the provider complete? Most end in "/v1".`
+      : said;
   const code = BAD_KEY.test(message) ? 'invalid_api_key' : report.code;
   const head = [status, code].filter((part) => part !== undefined).join(' ');
   const text = redactKey(`${head}${head && ': '}${message}`.replace(/\s+/g, ' ').trim(), key);
@@ -45,7 +55,7 @@ export function describeFailure(error: unknown, key?: string): Failure {
     status === undefined ? PASSING.test(code ?? '') : [408, 409, 425, 429].includes(status) || status >= 500;
   return {
     message: text.slice(0, MESSAGE_LIMIT),
-    retryable: passing && !USED_UP.test(code ?? ''),
+    retryable: SLIP.test(message) ? 'once' : passing && !USED_UP.test(code ?? '') && !BEYOND_SERVER.test(message),
     ...(retryAfterMs !== undefined && { retryAfterMs }),
     ...((status === 413 || OVERFLOW.test(`${code} ${message}`)) && status !== 429 && { contextOverflow: true }),
   };

@@ -2,11 +2,12 @@ import { readJson } from '../json.js';
 
 interface CallDelta {
   index?: number;
+  id?: string;
   function?: { name?: string; arguments?: string };
 }
 interface Chunk {
   usage?: unknown;
-  choices?: { delta?: { tool_calls?: CallDelta[]; role?: string }; finish_reason?: unknown }[];
+  choices?: { delta?: { tool_calls?: CallDelta[] | null; role?: string }; finish_reason?: unknown }[];
 }
 
 const event = (chunk: Chunk) => `data: ${JSON.stringify(chunk)}\n\n`;
@@ -40,14 +41,17 @@ function mergeEvents(): TransformStream<string, string> {
 
 class HeldCalls {
   private readonly calls = new Map<number, { call: CallDelta; words: string[] }>();
+  /** The newest call under each number that was given: some providers give every call the same. */
+  private readonly newest = new Map<number, { id?: string; index: number }>();
+  private count = 0;
 
   /** What of an event may go on now. */
   pass(text: string): string {
     if (!text.startsWith('data:')) return `${text}\n\n`; // a sign of life
     const chunk = text.includes('"tool_calls"') ? (readJson(text.slice(5)) as Chunk | undefined) : undefined;
     const [choice] = chunk?.choices ?? [];
-    const { tool_calls: deltas = [], ...others } = choice?.delta ?? {};
-    if (!chunk || deltas.length === 0) return `${this.release()}${text}\n\n`;
+    const { tool_calls: deltas, ...others } = choice?.delta ?? {};
+    if (!chunk || !deltas?.length) return `${this.release()}${text}\n\n`;
     for (const call of deltas) this.hold(call);
     const rest = event({ ...chunk, choices: [{ ...choice, delta: others }] });
     if (choice?.finish_reason || chunk.usage) return this.release() + rest;
@@ -69,8 +73,17 @@ class HeldCalls {
 
   private hold(call: CallDelta): void {
     const words = call.function?.arguments ?? '';
-    const known = this.calls.get(call.index ?? 0);
+    const index = this.indexOf(call);
+    const known = this.calls.get(index);
     if (known) known.words.push(words);
-    else this.calls.set(call.index ?? 0, { call, words: [words] });
+    else this.calls.set(index, { call: { ...call, index }, words: [words] });
+  }
+
+  private indexOf({ index: given = 0, id, function: called }: CallDelta): number {
+    const newest = this.newest.get(given);
+    if (newest && (newest.id === id || !id || !called?.name)) return newest.index;
+    const index = this.count++;
+    this.newest.set(given, { id, index });
+    return index;
   }
 }

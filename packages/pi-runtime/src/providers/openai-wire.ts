@@ -9,7 +9,7 @@ export const openaiWire: Wire = {
     const { createOpenAI } = await import('@ai-sdk/openai');
     return createOpenAI(settings).responses(model.id);
   },
-  imagesInToolResults: true,
+  imagesInToolResults: () => true,
   options: (request) => ({
     maxOutputTokens: request.maxTokens,
     providerOptions: { openai: { ...responsesOptions(request), ...cacheOptions(request) } },

@@ -1,7 +1,7 @@
 import type { AssistantMessage, CacheRetention, Model, StreamEvent } from '../types.js';
 import type { Answer } from './answer.js';
 import type { Failure } from './failure.js';
-import { readUsage } from './usage.js';
+import { readUsage, withHeard } from './usage.js';
 
 /** Enough for the model to see what it has written. */
 const MAX_UNREAD = 300;
@@ -35,14 +35,14 @@ export function outcome(
   retention?: CacheRetention,
 ): StreamEvent {
   const { content, finish, soFar, isEndless, brokenCalls } = answer;
-  const message = answerOf(model, { content, usage: readUsage(model, finish ?? soFar, retention) });
+  const message = answerOf(model, { content, usage: readUsage(model, finish ?? withHeard(soFar, content), retention) });
   if (failure === 'aborted') return { type: 'done', message: { ...message, stopReason: 'aborted' }, retryable: false };
   if (failure) {
     const { message: errorMessage, ...advice } = failure;
     return { type: 'done', message: { ...message, stopReason: 'error', errorMessage }, ...advice };
   }
   const hasReachedLimit = isEndless || finish?.finishReason.unified === 'length';
-  for (const [id, { name, input = '' }] of brokenCalls) {
+  for (const [id, { name, input }] of brokenCalls) {
     const reason = hasReachedLimit ? { isCut: true as const } : { unread: input.slice(0, MAX_UNREAD) };
     content.push({ type: 'toolCall', id, name, arguments: {}, ...reason });
   }

@@ -10,6 +10,8 @@ type Init = NonNullable<Parameters<Fetch>[1]>;
 const LIMITS = { headersTimeout: 20 * 60_000, bodyTimeout: 5 * 60_000 };
 /** All that is shown of a refusal stands in its beginning. */
 const MAX_REFUSAL_BYTES = 2 ** 18;
+/** Where local models are. No proxy can reach them, and few people name them in NO_PROXY. */
+const THIS_COMPUTER = 'localhost,127.0.0.1,[::1]';
 const PROXY_VARIABLES = ['http_proxy', 'https_proxy', 'no_proxy'];
 
 let current: { proxies: string; dispatcher: Dispatcher } | undefined;
@@ -30,7 +32,11 @@ async function connections(hasProxy: boolean, lookup?: LookupFunction): Promise<
   const options = { ...LIMITS, ...(lookup && { connect: { lookup } }) };
   if (hasProxy) {
     const { default: undici } = await import('undici');
-    return new undici.EnvHttpProxyAgent(options);
+    const { no_proxy: direct = process.env.NO_PROXY ?? '' } = process.env;
+    return new undici.EnvHttpProxyAgent({
+      ...options,
+      noProxy: direct === '*' ? direct : `${direct},${THIS_COMPUTER}`,
+    });
   }
   // All of the package takes three times as long to load, and the first answer of a session waits for it.
   const { default: Agent } = await import('undici/lib/dispatcher/agent.js');

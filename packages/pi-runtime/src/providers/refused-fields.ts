@@ -5,6 +5,8 @@ type Fetch = typeof globalThis.fetch;
 
 /** Marks for the cache stand in many places of a request. */
 const MARK = 'cache_control';
+/** The one field that is missed: some models want thoughts in every answer, also in those of models that have none. */
+const THOUGHTS = 'reasoning_content';
 
 /**
  * What refusals are about, and the fields that an answer does not need in that case; the first matching row holds. One
@@ -12,15 +14,17 @@ const MARK = 'cache_control';
  */
 const REFUSALS: readonly (readonly [RegExp, ...string[]])[] = [
   [/cache_control/, MARK],
+  [/reasoning_content.*(missing|passed back)|missing.*reasoning_content/i, THOUGHTS],
   [/prompt_cache/, 'prompt_cache_options', 'prompt_cache_retention', 'prompt_cache_key'],
   [/encrypted content is not supported/i, 'include'],
-  [/signature|encrypted|\bblocks?\b|passed back|schema|(messages|input|contents?|tools)[.[]\d|of type 'reasoning'/i],
+  [/signature|encrypted|\bblocks?\b|passed back|schema|(messages|input|contents?|tools)[.[]\d|item ('\w+' )?of type/i],
   [/context.?(length|window|limit)|too long|flagged|policy/i],
+  [/temperature/i, 'temperature'],
   [/block_binding/, 'thinking.block_binding'],
   [/summar|\bdisplay\b/i, 'reasoning.summary', 'thinking.display'],
+  [/reasoning_format/, 'reasoning_format'],
   [/effort/i, 'reasoning.effort', 'reasoning_effort', 'output_config.effort'],
   [/thinking|reasoning|\bbudget \d/i, 'thinking', 'generationConfig.thinkingConfig', 'reasoning', 'reasoning_effort'],
-  [/temperature/i, 'temperature'],
   [/stream_options/, 'stream_options'],
   [
     /max.?((completion|output).?)?tokens/i,
@@ -38,6 +42,9 @@ interface Refusal {
   readonly instead?: number;
 }
 
+/** More than any model refuses, for servers that never have enough. */
+const MOST_ATTEMPTS = 8;
+
 /** By model, as the list of models describes it: what was learnt ends with that description. */
 const learnt = new Map<string, readonly Refusal[]>();
 
@@ -51,7 +58,7 @@ export function withoutRefusedFields(model: Model, fetch: Fetch): Fetch {
     if (typeof init?.body !== 'string') return fetch(input, init);
     const known = learnt.get(key) ?? [];
     const refusals = [...known];
-    for (;;) {
+    for (let attempt = 1; ; attempt++) {
       const body = refusals.length > 0 ? leaveOut(refusals, init.body) : init.body;
       const response = await fetch(input, { ...init, body });
       if (response.status !== 400 && response.status !== 422) {
@@ -60,7 +67,7 @@ export function withoutRefusedFields(model: Model, fetch: Fetch): Fetch {
       }
       const answer = await response.text();
       const refusal = refusalIn(answer, body, model);
-      if (!refusal) return new Response(answer, response);
+      if (!refusal || attempt === MOST_ATTEMPTS) return new Response(answer, response);
       refusals.push(refusal);
     }
   };
@@ -69,7 +76,10 @@ export function withoutRefusedFields(model: Model, fetch: Fetch): Fetch {
 function refusalIn(answer: string, json: string, { api }: Model): Refusal | undefined {
   const [, ...fields] = REFUSALS.find(([about]) => about.test(answer)) ?? [];
   const body: unknown = JSON.parse(json);
-  const sent = (field: string) => (field === MARK ? json.includes(`"${MARK}":`) : valueAt(body, field.split('.')));
+  const sent = (field: string) => {
+    if (field === MARK) return json.includes(`"${MARK}":`);
+    return field === THOUGHTS ? thoughtless(body).length > 0 : valueAt(body, field.split('.'));
+  };
   const refused = fields.map((field) => ({ field, value: sent(field) })).find(({ value }) => value);
   if (!refused || !/tokens$/i.test(refused.field)) return refused;
   // A refused limit is too high, and most refusals name the highest. Anthropic's format cannot do without one.
@@ -82,6 +92,7 @@ function leaveOut(refusals: readonly Refusal[], json: string): string {
   const hasMarks = !refusals.some(({ field }) => field === MARK);
   const body: unknown = JSON.parse(json, (name, value) => (name === MARK && !hasMarks ? undefined : value));
   for (const { field, value, instead } of refusals) {
+    if (field === THOUGHTS) for (const answer of thoughtless(body)) answer[THOUGHTS] = ' ';
     const path = field.split('.');
     const name = path.pop() ?? '';
     const holder = valueAt(body, path);
@@ -89,6 +100,12 @@ function leaveOut(refusals: readonly Refusal[], json: string): string {
   }
   return JSON.stringify(body);
 }
+
+const thoughtless = (body: unknown): Record<string, unknown>[] =>
+  [valueAt(body, ['messages']) ?? []]
+    .flat()
+    .filter(isRecord)
+    .filter((message) => message.role === 'assistant' && !message[THOUGHTS] && !message.reasoning);
 
 const valueAt = (body: unknown, path: readonly string[]): unknown =>
   path.reduce((value, name) => (isRecord(value) ? value[name] : undefined), body);

@@ -252,17 +252,24 @@ test('a conversation goes through every format and back, with calls, pictures, t
   const messages: Message[] = [];
   for (const asked of [...models, ...models.reverse()]) {
     const thinking = { thinking: 'Hm.', signature: 'c2ln' };
-    const id = String(messages.length).padStart(9, '0');
-    provider.script([thinking, { call: 'read', signature: 'Y2Fs', id }], [thinking, { text: 'It says hi.' }]);
+    const id = String(messages.length).padStart(8, '0');
+    const calls = [
+      { call: 'read', signature: 'Y2Fs', id: `${id}a` },
+      { call: 'read', id: `${id}b` },
+    ];
+    provider.script([thinking, ...calls], [thinking, { text: 'It says hi.' }]);
     messages.push(user('Are you there?'), {
       role: 'user',
       content: [{ type: 'text', text: 'Read.' }, picture],
       timestamp: 1,
     });
     const called = (await ask(asked, { messages }, { thinkingLevel: 'high' })).message;
-    const [toolCallId = ''] = called.content.flatMap((part) => (part.type === 'toolCall' ? [part.id] : []));
     const content = [{ type: 'text' as const, text: 'hi' }, picture];
-    messages.push(called, { role: 'toolResult', toolCallId, toolName: 'read', content, isError: false, timestamp: 1 });
+    const results = called.content.flatMap((part): Message[] => {
+      if (part.type !== 'toolCall') return [];
+      return [{ role: 'toolResult', toolCallId: part.id, toolName: 'read', content, isError: false, timestamp: 1 }];
+    });
+    messages.push(called, ...results);
     const { message } = await ask(asked, { messages }, { thinkingLevel: 'high' });
     expect(message.content.at(-1), message.errorMessage).toMatchObject({ text: 'It says hi.' });
     messages.push(message);
@@ -366,10 +373,35 @@ test.each([
   expect(provider.requests.map(({ body }) => body.max_tokens)).toEqual([90_000, instead, 1000, instead]);
 });
 
+test('a model that misses thoughts in the answers of others goes on thinking', async () => {
+  const missing = 'thinking is enabled but reasoning_content is missing in assistant tool call message at index 2';
+  provider.otherwise(({ body: { messages } }) =>
+    messages.every((said: Record<string, unknown>) => said.role !== 'assistant' || said.reasoning_content)
+      ? [{ text: 'Done.' }]
+      : refuses(missing),
+  );
+  const asked = model('openai-completions', { id: 'kimi-k9' });
+  const messages: Message[] = [user('Hello?')];
+  for (const question of ['And now?', 'And then?', 'Well?']) {
+    const { message } = await ask(asked, { messages }, { thinkingLevel: 'low' });
+    expect(message.errorMessage).toBeUndefined();
+    messages.push(message, user(question));
+  }
+  expect(provider.requests.map(({ body }) => body.reasoning_effort)).toEqual(['low', 'low', 'low', 'low']);
+});
+
+test('a server that takes no limit for an answer is not asked for ever', async () => {
+  provider.otherwise(({ body }) => refuses(`max_tokens must be below ${body.max_tokens - 1}.`));
+  const { message } = await ask(model('openai-completions', { id: 'greedy' }), {}, { maxTokens: 90_000 });
+  expect(message.errorMessage).toMatch(/^400/);
+  expect(provider.requests.length).toBeLessThan(10);
+});
+
 test.each([
   'messages.1.content.0: Invalid `signature` in `thinking` block',
   'tools.0.custom.input_schema: sequential_thinking is no valid schema',
   'prompt is too long: 210000 tokens > 200000 maximum',
+  "Item 'fc_1' of type 'function_call' was provided without its required 'reasoning' item: 'rs_1'.",
   'Your credit balance is too low.',
   'Your prompt was flagged. Try another one: https://platform.openai.com/docs/guides/reasoning',
 ])('a refusal that no field would mend stands: %s', async (message) => {
@@ -385,6 +417,8 @@ test.each([
   ['without the first', ['Hm', '.\n</th', 'ink>\n', '\nYes', '.'], 'Hm.\n', 'Yes.'],
   ['never closed', ['<think>Hm.<'], 'Hm.<', ''],
   ['that it writes about', ['Close it with `</think>`', '.'], '', 'Close it with `</think>`.'],
+  ['in a sentence', ['Hm.</think>The </think> ends it.'], 'Hm.', 'The </think> ends it.'],
+  ['in code', ['End so:\n```\n', '</think>\n```\n', 'Well?'], '', 'End so:\n```\n</think>\n```\nWell?'],
 ])('tags around the thinking of a local model, %s', async (_name, pieces, thinking, text) => {
   provider.script(pieces.map((piece) => ({ text: piece })));
   const { events, message } = await ask(model('openai-completions'));
@@ -399,11 +433,11 @@ test.each([
 test.each(['anthropic-messages', 'google-generative-ai'] as const)(
   '%s tells what a stopped answer has cost',
   async (api) => {
-    provider.script([{ usage: { input: 1000, cacheRead: 500 } }, { text: 'Wait' }, { silence: true }]);
+    provider.script([{ usage: { input: 1000, cacheRead: 500 } }, { text: 'Wait'.repeat(90) }, { silence: true }]);
     const stop = new AbortController();
     const heard = ({ type }: StreamEvent) => type === 'text_delta' && stop.abort();
     const { message } = await ask(model(api), {}, { signal: stop.signal, heard });
-    expect(message).toMatchObject({ stopReason: 'aborted', usage: { input: 1000, cacheRead: 500, output: 1 } });
+    expect(message).toMatchObject({ stopReason: 'aborted', usage: { input: 1000, cacheRead: 500, output: 90 } });
   },
 );
 
@@ -465,19 +499,22 @@ test('without a network the failure names its code and may be tried again', asyn
   expect(done).toMatchObject({ retryable: true, message: { errorMessage: expect.stringContaining('ECONNREFUSED') } });
 });
 
-test('requests go through the proxy that the environment names', async () => {
+test('requests go through the proxy that the environment names, but for those to this computer', async () => {
   const seen: string[] = [];
   const proxy = createServer().on('connect', (request, socket) => {
     seen.push(request.url ?? '');
     socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
   });
   await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
-  process.env.HTTPS_PROXY = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  process.env.HTTPS_PROXY = process.env.HTTP_PROXY = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
   try {
     await ask(model('openai-completions', { baseUrl: 'https://provider.invalid/v1' }));
+    provider.say('Here.');
+    expect((await ask(model('openai-completions'))).message.content).toMatchObject([{ text: 'Here.' }]);
     expect(seen).toEqual(['provider.invalid:443']);
   } finally {
     delete process.env.HTTPS_PROXY;
+    delete process.env.HTTP_PROXY;
     proxy.close();
   }
 });
@@ -672,10 +709,24 @@ test.each([
   };
   const chunk = (delta: object, finish_reason: string | null) =>
     `data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason }] })}\n\n`;
-  provider.script([{ raw: chunk(broken, null) + chunk({}, 'tool_calls') }, { end: true }]);
-  const { message } = await ask(model('openai-completions'));
-  expect(message).toMatchObject({ stopReason: 'toolUse' });
-  expect(message.content).toEqual([{ type: 'toolCall', id: 'c', name: 'read', arguments: {}, ...expected }]);
+  for (const name of ['openai', 'openrouter']) {
+    provider.script([{ raw: chunk(broken, null) + chunk({}, 'tool_calls') }, { end: true }]);
+    const { message } = await ask(model('openai-completions', { provider: name }));
+    expect(message).toMatchObject({ stopReason: 'toolUse' });
+    expect(message.content).toMatchObject([{ type: 'toolCall', id: 'c', name: 'read', arguments: {}, ...expected }]);
+  }
+});
+
+test('OpenRouter may count every call of an answer as the first', async () => {
+  const chunk = (delta: object) => `data: ${JSON.stringify({ choices: [{ index: 0, delta }] })}\n\n`;
+  const call = (id: string) => {
+    const begun = { index: 0, id, type: 'function', function: { name: 'read', arguments: '{"path": ' } };
+    return chunk({ tool_calls: [begun] }) + chunk({ tool_calls: [{ index: 0, function: { arguments: `"${id}"}` } }] });
+  };
+  provider.script([{ raw: chunk({ content: 'Well.', tool_calls: null }) + call('a') + call('b') }]);
+  const { message } = await ask(model('openai-completions', { provider: 'openrouter' }));
+  const calls = ['a', 'b'].map((path) => ({ name: 'read', arguments: { path } }));
+  expect(message.content).toMatchObject([{ text: 'Well.' }, ...calls]);
 });
 
 test('text reaches the listener while the provider still writes, also a thousand times a second', async () => {

@@ -62,7 +62,7 @@ async function request(
   const { thinkingLevel = 'off', sessionId, maxTokens, signal, cacheRetention: retention } = options;
   const wire = wireOf(model);
   const built = buildPrompt(model, context, {
-    imagesInToolResults: wire.imagesInToolResults ?? false,
+    imagesInToolResults: wire.imagesInToolResults?.(model) ?? false,
     cacheMark: retention === 'none' ? undefined : wire.cacheMark?.(retention, model),
   });
   const prompt = wire.arrange?.(built) ?? built;

@@ -60,21 +60,25 @@ export class TaggedThinking {
     this.held = '';
   }
 
-  /** A tag that closes what nothing has opened: all before it was thinking. In quotes, it is what the answer is about. */
+  /**
+   * A tag that closes what nothing has opened: all before it was thinking. In code or a sentence, it is what the answer
+   * is about.
+   */
   private *lookBack(id: string): Generator<Told> {
     const last = this.said.slice(-CLOSE.length).join('') + this.held;
     this.said.push(this.held);
-    const tag = /(.?)<\/?think>/s.exec(last);
+    const [tag] = /<\/?think>/.exec(last) ?? [];
     if (!tag) return;
     this.place = 'settled';
-    if (!tag[0].endsWith(CLOSE) || /[`'"]/.test(tag[1] ?? '')) return;
     const text = this.said.join('');
-    const end = text.lastIndexOf(CLOSE);
-    this.held = text.slice(end + CLOSE.length);
+    const thought = text.slice(0, text.indexOf(tag));
+    const isInCode = thought.split('```').length % 2 === 0;
+    if (tag !== CLOSE || isInCode || /[`'" ]$/.test(thought)) return;
+    this.held = text.slice(thought.length + CLOSE.length);
     this.place = 'behind';
     yield { type: 'restart' };
     yield { type: 'reasoning-start', ...THOUGHT };
-    yield { type: 'reasoning-delta', ...THOUGHT, delta: text.slice(0, end) };
+    yield { type: 'reasoning-delta', ...THOUGHT, delta: thought };
     yield { type: 'reasoning-end', ...THOUGHT };
     yield { type: 'text-start', id };
   }

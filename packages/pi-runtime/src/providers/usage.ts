@@ -1,4 +1,5 @@
-import type { CacheRetention, Model, Prices, Usage } from '../types.js';
+import { textTokens } from '../agent/tokens.js';
+import type { AssistantMessage, CacheRetention, Model, Prices, Usage } from '../types.js';
 import type { StreamPart } from './language-model.js';
 
 /** What a provider tells of the tokens of an answer. */
@@ -58,6 +59,18 @@ export function usageSoFar(event: unknown): Told | undefined {
     return told(input_tokens + read + write, claude.output_tokens, read, write);
   }
   return google && told(google.promptTokenCount, google.candidatesTokenCount, google.cachedContentTokenCount);
+}
+
+/** How long an answer became is told at its end. Of one that was cut off, what came of it is counted. */
+export function withHeard(told: Told | undefined, content: AssistantMessage['content']): Told | undefined {
+  if (!told) return undefined;
+  const heard = content.map((part) => {
+    if (part.type === 'toolCall') return JSON.stringify(part.arguments);
+    return part.type === 'text' ? part.text : part.thinking;
+  });
+  const { outputTokens } = told.usage;
+  const total = Math.max(outputTokens.total ?? 0, textTokens(heard.join('')));
+  return { ...told, usage: { ...told.usage, outputTokens: { ...outputTokens, total } } };
 }
 
 const told = (input?: number, output?: number, cacheRead?: number, cacheWrite?: number): Told => ({

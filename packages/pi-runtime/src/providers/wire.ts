@@ -23,7 +23,7 @@ export interface WireRequest {
 export interface Wire {
   open(settings: WireSettings, model: Model, prompt: Prompt): Promise<LanguageModel>;
   options?(request: WireRequest): Partial<Pick<CallOptions, 'providerOptions' | 'headers' | 'maxOutputTokens'>>;
-  readonly imagesInToolResults?: boolean;
+  imagesInToolResults?(model: Model): boolean;
   /** Puts the turns into an order that the format accepts. */
   arrange?(prompt: Prompt): Prompt;
   /** How this format marks the end of a prefix that shall be cached. */
