@@ -178,6 +178,21 @@ describe('a tool call', () => {
   });
 });
 
+it('tells the model of the tools that it has found last, and not of more than providers take', async () => {
+  const names = Array.from({ length: 200 }, (_, at) => `deferred_${at}`);
+  const search = tool(async (_id, { from }, _signal, session) => {
+    session?.show(names.slice(Number(from), Number(from) + 50));
+    return { content: [{ type: 'text', text: 'Found.' }] };
+  });
+  const tools = [search, ...names.map((name) => ({ ...search, name, isDeferred: true }))];
+  const searches = [0, 50, 100, 150].map((from) => calls('probe', { from }));
+  const { session, requests } = scriptedSession([...searches, says()], { tools });
+  await session.prompt('Look for them all');
+  const offered = requests.at(-1)?.tools.map(({ name }) => name) ?? [];
+  expect(offered).toEqual(expect.arrayContaining(['probe', ...names.slice(150)]));
+  expect(offered.length).toBeLessThan(100);
+});
+
 describe('a failed request', () => {
   const busy = fails('503 overloaded', { retryable: true });
   const half = { ...says('Half an'), ...fails('terminated', { retryable: true }) };
@@ -222,8 +237,11 @@ describe('a failed request', () => {
     expect(patience).toBeLessThan(361);
   });
 
-  it('is repeated without the pictures that the provider refused, and later ones are shown again', async () => {
-    const refused = fails('400 invalid_request_error: image exceeds 5 MB maximum');
+  it.each([
+    '400 invalid_request_error: image exceeds 5 MB maximum',
+    '500 server_error: image input is not supported - hint: you may need to provide the mmproj',
+  ])('is repeated without the pictures that the provider refused, and later ones are shown again: %s', async (said) => {
+    const refused = fails(said);
     const { session, requests } = scriptedSession([refused, says('I see none.'), refused, refused, says()]);
     const images = [{ type: 'image' as const, data: 'AAAA', mimeType: 'image/png' }];
     expect(await session.prompt('Look', { images })).toBe('stop');

@@ -22,7 +22,7 @@ export function withoutFalseEnd(answer: Answer, { lostCalls, hasResults }: Befor
   if (lost && lostCalls >= 2) {
     return failed(
       answer,
-      `The model called "${lost.name}" again and again with arguments that are no JSON object.`,
+      `The model called "${lost.name}" again and again with arguments that are no JSON object. Another model may do better.`,
       false,
     );
   }

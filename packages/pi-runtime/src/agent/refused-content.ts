@@ -14,7 +14,11 @@ interface Kind {
  */
 const KINDS: readonly Kind[] = [
   // Too large, damaged, or one too many: no provider says how many would do.
-  { refusal: /^4(13\b|(?!29)\d\d\b.*\bimage)/i, share: 0.5, without: withoutPictures },
+  {
+    refusal: /^(413\b|4(?!29)\d\d\b.*\bimage|500\b.*image input is not supported)/i,
+    share: 0.5,
+    without: withoutPictures,
+  },
   // Made for another account: the user has changed the key.
   { refusal: /^400\b.*(signature|encrypted|thinking|reasoning)/i, share: 1, without: withoutMarks },
 ];

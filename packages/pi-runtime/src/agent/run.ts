@@ -20,6 +20,9 @@ import { instructionTokens } from './tokens.js';
 import { runToolCall } from './tool-call.js';
 import { messageText } from './transcript.js';
 
+/** Some providers refuse requests with more than 128 tools. Those that the model has searched for last are kept. */
+const MOST_FOUND = 60;
+
 /** One run: from what the user says until the model has nothing more to do. */
 export class Run {
   private patience: Patience;
@@ -103,7 +106,11 @@ export class Run {
         return this.runTool({ type: 'toolCall', id: newCallId(), name, arguments: args }, signal);
       },
       show: (names) => {
-        for (const name of names) found.add(name);
+        for (const name of names) {
+          found.delete(name);
+          found.add(name);
+        }
+        for (const name of [...found].slice(0, -MOST_FOUND)) found.delete(name);
       },
     };
   }

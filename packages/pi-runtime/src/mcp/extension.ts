@@ -7,8 +7,10 @@ import { McpServers } from './mcp-servers.js';
 
 /** How long a session waits for its servers. One that needs longer is there for the next session. */
 const PATIENCE_MS = 10_000;
-/** With longer descriptions in all, the model sees only the tools that it searches for. */
+/** With more tools or longer descriptions in all, the model sees only those that it searches for. */
 const MAX_DESCRIPTIONS = 40_000;
+/** OpenAI refuses requests with more than 128, of which the agent has some itself. */
+const MAX_TOOLS = 80;
 
 export interface McpOptions {
   /** The project whose ".pi/mcp.json" names the servers. They work in its folder. */
@@ -40,7 +42,8 @@ export const createMcpExtension = ({ cwd, env, servers, report, signal }: McpOpt
     const size = JSON.stringify(
       tools.map(({ name, description, parameters }) => [name, description, parameters]),
     ).length;
-    for (const tool of withValidNames(tools)) session.registerTool({ ...tool, isDeferred: size > MAX_DESCRIPTIONS });
+    const isDeferred = size > MAX_DESCRIPTIONS || tools.length > MAX_TOOLS;
+    for (const tool of withValidNames(tools)) session.registerTool({ ...tool, isDeferred });
   };
 
 async function toolsInTime(server: McpServer, signal?: AbortSignal): Promise<Tool[]> {

@@ -72,9 +72,11 @@ test('a session does without servers that do not start, and says so', async () =
   ]);
 });
 
-test('tools with long descriptions wait until the model searches for them', async () => {
+test('tools with long descriptions, and too many of them, wait until the model searches for them', async () => {
   const { tools } = await open({ brief: server() });
   expect(tools.some(({ isDeferred }) => isDeferred)).toBe(false);
-  const { tools: many } = await open({ a: server('wordy'), b: server('wordy') });
-  expect(many.every(({ isDeferred }) => isDeferred)).toBe(true);
+  for (const servers of [{ a: server('wordy'), b: server('wordy') }, { a: server('eager') }]) {
+    const { tools: many } = await open(servers);
+    expect(many.every(({ isDeferred }) => isDeferred)).toBe(true);
+  }
 });

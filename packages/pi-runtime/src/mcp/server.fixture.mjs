@@ -6,7 +6,8 @@ const [mood = 'good'] = process.argv.slice(2);
 let count = 0;
 
 const text = { type: 'string' };
-const tools = ['echo', 'count', 'pid', 'env', 'hang', 'flood', 'die', 'fail'].map((name) => ({
+const others = mood === 'eager' ? Array.from({ length: 100 }, (_, at) => `other_${at}`) : [];
+const tools = ['echo', 'count', 'pid', 'env', 'hang', 'flood', 'die', 'fail', ...others].map((name) => ({
   name,
   description: `Can ${name}.${'.'.repeat(mood === 'wordy' ? 10_000 : 0)}`,
   inputSchema: { type: 'object', properties: { text } },
