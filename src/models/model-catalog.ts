@@ -25,6 +25,8 @@ type Snapshot = ReadonlyMap<string, readonly string[]> | null;
 
 /** Knows which models the providers offer and where requests for one go. It never asks the network for them. */
 export class ModelCatalog {
+  /** Why the catalogue could not be read, such as a misspelt word in the user's own list of models. */
+  fault: string | undefined;
   #snapshot: Promise<Snapshot> | undefined;
   readonly #cursors = new Held<{ provider: string; query: string; index: number }>();
 
@@ -75,29 +77,30 @@ export class ModelCatalog {
 
   async #models(provider: string): Promise<readonly string[] | null> {
     for (;;) {
-      this.#snapshot ??= readModels(this.files);
+      this.#snapshot ??= this.#read();
       const reading = this.#snapshot;
       const models = await reading;
       if (reading === this.#snapshot) return models && (models.get(provider) ?? []); // else it is out of date already
     }
   }
-}
 
-async function readModels(files: ModelFiles): Promise<Snapshot> {
-  try {
-    const runtime = await createModels({ ...files, signal: AbortSignal.timeout(LIMIT_MS) });
-    return new Map(
-      supportedProviders.map(({ provider }) => [
-        provider,
-        runtime
-          .getModels(provider)
-          .map(({ id }) => id)
-          .sort(), // by code units: the same on every machine
-      ]),
-    );
-  } catch (error) {
-    console.error('The model catalogue cannot be read:', error);
-    return null;
+  async #read(): Promise<Snapshot> {
+    try {
+      const runtime = await createModels({ ...this.files, signal: AbortSignal.timeout(LIMIT_MS) });
+      return new Map(
+        supportedProviders.map(({ provider }) => [
+          provider,
+          runtime
+            .getModels(provider)
+            .map(({ id }) => id)
+            .sort(), // by code units: the same on every machine
+        ]),
+      );
+    } catch (error) {
+      this.fault = error instanceof Error ? error.message : String(error);
+      console.error('The model catalogue cannot be read:', error);
+      return null;
+    }
   }
 }
 

@@ -80,11 +80,13 @@ test('changes of several profiles at once all stay, and a model that is not offe
   expect(await ask('provider.status')).toMatchObject({ data: { tiers: [{ profile: lab }, {}, {}] } });
 });
 
-test('an unreadable catalogue refuses to list, and lets everything else go on', async () => {
+test('an unreadable catalogue refuses to list and says why, and lets everything else go on', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   await open((folder) => writeFile(piPaths(folder).modelsPath, '{'));
   await saveKey();
-  expect(await ask('provider.models')).toMatchObject(refused('MODEL_CATALOG_UNAVAILABLE'));
+  const answer = await ask('provider.models');
+  expect(answer).toMatchObject(refused('MODEL_CATALOG_UNAVAILABLE'));
+  expect(JSON.stringify(answer)).toContain('models.json is damaged');
   expect(await ask('provider.configure', { ...lab, model: 'lab-3' })).toMatchObject({
     data: { ready: true, tiers: [{}, { modelKnown: null }, {}] },
   });

@@ -13,7 +13,8 @@ export const providerHandlers = (services: ProviderServices) =>
     'provider.models': async (listing, { refuse }) => {
       const { modelProfiles, defaultTier } = services.store.get();
       const { provider = modelProfiles[defaultTier].provider } = listing;
-      return (await services.catalog.page({ ...listing, provider })) ?? refuse('MODEL_CATALOG_UNAVAILABLE');
+      const { catalog } = services;
+      return (await catalog.page({ ...listing, provider })) ?? refuse('MODEL_CATALOG_UNAVAILABLE', catalog.fault);
     },
     'provider.key.save': async ({ provider, apiKey }) => {
       await services.keys.save(provider, apiKey).catch(refuseUnsavedKey);
