@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { classifyProviderError, codexFailureDetail } from './provider-failure.js';
+import { classifyProviderError, codexFailureDetail, failureDetail } from './provider-failure.js';
 
 test.each([
   ['HTTP 401 Unauthorized', 'credential-rejected'],
@@ -25,4 +25,9 @@ test.each([
 ])('%j of a subscription is told as advice: %s', (message, advice) => {
   expect(codexFailureDetail(message)).toMatch(advice);
   expect(codexFailureDetail(message)).not.toContain('secret');
+});
+
+test('the id of a request says nothing about the sign-in', () => {
+  const message = '500 server_error: Please include the request ID 5a401ad4-1404-4290-8503-444455556666.';
+  expect(failureDetail('openai-codex', message, [])).toMatch('The Codex request failed.');
 });

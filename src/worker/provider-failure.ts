@@ -43,9 +43,12 @@ const codexAdvice: readonly (readonly [RegExp, string])[] = [
   [/429|usage limit|rate.limit/is, 'Codex usage or rate limit reached. Wait before retrying and check your usage.'],
 ];
 
+/** Providers name the request that failed. The digits in it are no status. */
+const REQUEST_ID = /\b(req_\w+|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12})\b/gi;
+
 /** One line for the user about what went wrong at a provider. */
 export const failureDetail = (provider: string, message: string, secrets: Iterable<string>): string =>
-  provider === CODEX ? codexFailureDetail(message) : redactDetail(message, secrets);
+  provider === CODEX ? codexFailureDetail(message.replace(REQUEST_ID, '')) : redactDetail(message, secrets);
 
 /** Advice in place of the provider's words, none of which reaches the user of a subscription. */
 export const codexFailureDetail = (message: string): string =>
