@@ -38,8 +38,6 @@ test('an agent that counts wrongly gets better in the window, and can go back', 
   await press('Generate suggestion');
   await dialog.getByText('Suggestion ready — review before applying').waitFor();
   await press('Review changes');
-  await dialog.getByText('Review the behavior described above.').waitFor(); // the suggestion has such details, too
-  await dialog.getByRole('button', { name: 'Technical details (optional)' }).last().click();
   await dialog.getByText(better).first().waitFor();
   await press('Apply changes');
   await dialog.getByText('Currently active').waitFor();

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import type { Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
+import { Disclosure } from '../../shared/kit/disclosure.js';
 import { FocusKeeper } from '../../shared/kit/focus-keeper.js';
 import { Notice } from '../../shared/kit/notice.js';
 import { Skeleton } from '../../shared/kit/skeleton.js';
@@ -158,17 +159,21 @@ function State({ history }: { history: ImprovementHistory }) {
         <p className="text-ink-2">{t('No saved improvements yet. Describe a problem above to get started.')}</p>
       )}
       {failure && (
-        <Notice
-          tone="bad"
-          actions={
-            <Button busy={busy} onClick={() => void history.refresh()}>
-              {t('Refresh history')}
-            </Button>
-          }
-        >
-          {t('Could not confirm the version change. Check the current version below before trying again.')}
-          <span className="block whitespace-pre-line">{failure}</span>
-        </Notice>
+        <div className="grid gap-2">
+          <Notice
+            tone="bad"
+            actions={
+              <Button busy={busy} onClick={() => void history.refresh()}>
+                {t('Refresh history')}
+              </Button>
+            }
+          >
+            {t('Could not confirm the version change. Check the current version below before trying again.')}
+          </Notice>
+          <Disclosure open title={t('Technical details (optional)')}>
+            <p className="wrap-anywhere whitespace-pre-line">{failure}</p>
+          </Disclosure>
+        </div>
       )}
       {notice && <Notice tone="ok">{t(notice)}</Notice>}
     </>

@@ -64,10 +64,14 @@ function ImproveDialog({ api, agentId, executionId, onClose }: Props) {
       <FocusKeeper className="grid gap-4 outline-0">
         {executionId !== undefined && <p className="text-ink-2">{t('Selected answer included as evidence.')}</p>}
         {error && (
-          <Notice tone="bad">
-            {t('Could not finish this review. Your request is preserved. Check your model connection and try again.')}
-            <span className="block whitespace-pre-line">{error}</span>
-          </Notice>
+          <div className="grid gap-2">
+            <Notice tone="bad">
+              {t('Could not finish this review. Your request is preserved. Check your model connection and try again.')}
+            </Notice>
+            <Disclosure open title={t('Technical details (optional)')}>
+              <p className="wrap-anywhere whitespace-pre-line">{error}</p>
+            </Disclosure>
+          </div>
         )}
         {!hasChanged && <EvolvePipelineAndScoreboard review={review} isRunning={busy !== undefined} />}
         {hasChanged && (

@@ -56,7 +56,7 @@ export function ImprovementCard(props: Props) {
         </div>
       )}
       <Buttons {...props} />
-      {details && <ImprovementDetails details={details} />}
+      {details && <ImprovementDetails details={details} summary={summary} />}
       {trialExecutionIds.map((executionId) => (
         <TrialRun
           key={executionId}

@@ -8,15 +8,23 @@ import type { ImprovementDetails as Details } from './improvement-history.js';
 import { summarizeTextDiff } from './text-diff.js';
 import { formatChangedTarget } from './wording.js';
 
-/** All that a change does, line by line. The card around it has said it in words. */
-export const ImprovementDetails = ({ details }: { details: Details }) => (
-  <div className="grid gap-4 border-t border-line pt-3">
-    {details.fields.map(({ field, before, after }) => (
-      <ChangedTarget key={field} name={field} before={textOf(before)} after={textOf(after)} />
-    ))}
-    {details.resources.map(({ path, before, after }) => (
-      <ChangedTarget key={path} name={path} before={before} after={after} />
-    ))}
+/** What a change does, in words first, then line by line. */
+export const ImprovementDetails = ({ details, summary }: { details: Details; summary: string }) => (
+  <div className="grid gap-3 border-t border-line pt-3">
+    <p className="text-pretty wrap-anywhere whitespace-pre-line">{summary}</p>
+    <p className="text-pretty text-ink-2">
+      {t('Review the behavior described above. The original instructions below are optional technical details.')}
+    </p>
+    <Disclosure open title={t('Technical details (optional)')}>
+      <div className="grid gap-4">
+        {details.fields.map(({ field, before, after }) => (
+          <ChangedTarget key={field} name={field} before={textOf(before)} after={textOf(after)} />
+        ))}
+        {details.resources.map(({ path, before, after }) => (
+          <ChangedTarget key={path} name={path} before={before} after={after} />
+        ))}
+      </div>
+    </Disclosure>
     {details.trialPrompt && (
       <div className="grid gap-1 rounded-md bg-fill px-3 py-2">
         <p className="font-medium">{t('Proposed trial — review before running')}</p>
@@ -38,23 +46,19 @@ const kinds = {
   modified: () => t('Updated content'),
 } as const;
 
-/** Of so many changed lines, nobody needs the highlights. */
-const FEW_LINES = 20;
-
 function ChangedTarget({ name, before, after }: { name: string; before: string | null; after: string | null }) {
   const { kind, addedLines, removedLines } = summarizeTextDiff(before, after);
   const lines = useMemo(() => compareLines(before ?? '', after ?? ''), [before, after]);
-  const isLong = lines.filter(({ change }) => change !== 'same').length > FEW_LINES;
   return (
     <section aria-label={formatChangedTarget(name)} className="grid gap-2">
       <header className="flex flex-wrap items-center gap-2">
         <h4 className="font-medium wrap-anywhere">{formatChangedTarget(name)}</h4>
         <Badge>{kinds[kind]()}</Badge>
       </header>
-      {isLong && addedLines.length > 0 && (
+      {addedLines.length > 0 && (
         <Lines title={`+ ${t('Added or updated highlights')}`} lines={addedLines} look="bg-ok-soft text-ok-ink" />
       )}
-      {isLong && removedLines.length > 0 && (
+      {removedLines.length > 0 && (
         <Lines
           title={`− ${t('Previous content replaced or removed')}`}
           lines={removedLines}

@@ -68,8 +68,8 @@ test('a problem becomes a suggestion, which is applied, tried and taken back', a
   await question.getByText('Original resource files changed.').waitFor();
   await photograph(page, host, 'improve-question');
   await question.getByRole('button', { name: 'Cancel' }).click();
-  const notice = dialog.getByRole('alert').filter({ hasText: 'Could not confirm the version change.' });
-  await notice.getByText('Original resource files changed.').waitFor();
+  await dialog.getByText('Could not confirm the version change.').waitFor();
+  await dialog.getByText('Original resource files changed.').waitFor();
 
   host.answers['agents.newSession'] = () => ({ agentId, sessionId: null, ready: true }) as never;
   host.agents = host.agents.map((agent) => ({ ...agent, defaultTask: ' Count the uplinks. ' }));

@@ -86,6 +86,8 @@ export const improvement = {
   'Restore the Agent to its original state before any improvements were applied.':
     '將代理程式還原到套用任何改善之前的最初狀態。',
 
+  'Review the behavior described above. The original instructions below are optional technical details.':
+    '請檢視上方描述的行為。下方的原始指示是選讀的技術細節。',
   'Proposed trial — review before running': '建議的試用，請先檢視再執行',
   'Newly added': '新增',
   Removed: '已移除',
