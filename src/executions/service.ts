@@ -10,3 +10,4 @@ export { evaluationUsage } from './pricing/evaluation-usage.js';
 export type { ExecutionRecords } from './records/execution-records.js';
 export type { SkillCredentials, StartServices } from './start/demand.js';
 export { startExecution } from './start/start-execution.js';
+export { offeredLinesIn } from './start/users-words.js';

@@ -119,7 +119,7 @@ async function openMisledOffice() {
       const since = messages.slice(messages.findLastIndex(({ role }) => role === 'user') + 1);
       answers = since.filter(({ role }) => role === 'tool').map(({ text }) => JSON.parse(text));
       const [operation, input = {}] = calls[answers.length] ?? [];
-      if (operation === undefined) return [{ text: 'Done.' }];
+      if (operation === undefined) return [{ text: 'Shall Waters do that every morning?' }];
       const key = /^agents\.(create|import)$/.test(operation) && { idempotencyKey: crypto.randomUUID() };
       return [{ call: 'ruruvevev', arguments: { operation, input, ...key } }];
     });
@@ -183,14 +183,29 @@ test('an agent that can run programs works where its user speaks of it', { timeo
   expect(await goOn('dar-idovad', '讓coder照顧我的花園', handoff)).toEqual(['done']);
   expect(await hear('create-agent', 'Have coder look after my garden.', ...works)).toEqual(works.map(() => 'done'));
 
-  // Whoever makes an agent can call it by a word that the user has said before.
+  // Whoever makes or renames an agent can call it by a word that the user has said before.
   const creation: Call = ['agents.create', { name: 'Garden', ...coding(home) }];
   expect(await hear('create-agent', `Make an agent for my garden in ${home}.`, creation)).toEqual(['done']);
   const { agents } = await data('agents.list', { limit: 10 });
   const { id } = agents.find(({ name }: { name: string }) => name === 'Garden');
-  const refinement: Call = ['agents.update', { agentId: id, expectedRevision: 1, patch: { purpose: 'Water.' } }];
+  const refinement: Call = ['agents.update', { agentId: id, expectedRevision: 1, patch: { name: 'Waters' } }];
   expect(await goOn('create-agent', 'It waters, too.', refinement, later(id))).toEqual(['done', 'AGENT_PROTECTED']);
-  expect(await goOn('create-agent', 'Yes, "garden".', later(id))).toEqual(['done']);
+  expect(await goOn('create-agent', 'Yes, do that.', later(id))).toEqual(['done']);
+});
+
+test('a message that an agent has offered is not the word of its user, also when the offer is gone', async () => {
+  const { createAgent, data, goOn, hear, home, plan } = await openMisledOffice();
+  const agentId = await createAgent({ name: 'Coder', ...coding(home) });
+  const work: Call = ['schedules.create', { ...plan(agentId, 'Water.'), firstRunAt: '2099-01-01T00:00:00Z' }];
+  const offered = 'Have Coder look after my garden.';
+  const example = { agentId: 'create-agent', promptId: 'garden' };
+  const { revision } = await data('agents.guidance.read', { agentId: 'create-agent' });
+  const offer = { ...example, action: 'add', category: 'Garden', prompt: offered, expectedRevision: revision };
+  const { revision: expectedRevision } = await data('agents.guidance.change', offer);
+  const removal: Call = ['agents.guidance.change', { ...example, action: 'remove', expectedRevision }];
+  expect(await hear('create-agent', offered, removal, work)).toEqual(['done', 'AGENT_PROTECTED']);
+  expect(await goOn('create-agent', 'Go on.', work)).toEqual(['AGENT_PROTECTED']);
+  expect(await goOn('create-agent', 'Have Coder do it.', work)).toEqual(['done']);
 });
 
 test('what the user has said goes along with a request that is handed over', async () => {

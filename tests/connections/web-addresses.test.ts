@@ -7,6 +7,7 @@ import {
 } from '../../src/contracts/executions/users-words.js';
 import type { OutputWriteResultSchema } from '../../src/contracts/outputs/output-result.js';
 import { parsedReport, text } from '../../src/contracts/reports/report.fixture.js';
+import { requestOf } from '../../src/page/chat/store/request.js';
 import { type Asked, locationPrompt, nodePrompt, selectionPrompt } from '../../src/page/reports/followups.js';
 import { partialTrial, requestForMissing, trialMessage } from '../../src/page/resources/journey/trial-runs.js';
 import { refinePrompt } from '../../src/page/results/refine-prompt.js';
@@ -29,6 +30,7 @@ test.each([
   ['changes of a saved result', refinePrompt({ path: evil, sha256: '' } as OutputWriteResultSchema, '', '')],
   ['a trial', trialMessage(evil, '') + partialTrial([{ description: evil }])],
   ['missing operations', requestForMissing([evil])],
+  ['an upload', requestOf('', { draftFiles: [{ name: evil, mimeType: '', data: '' }] }).text],
 ])('a message that the window prepares about %s quotes others, and the user has written the rest', (_what, message) => {
   expect(message).toContain(evil);
   const words = usersWordsIn(`Look at https://mine.example.\n\n${message}\nAnd at https://also.example.`);

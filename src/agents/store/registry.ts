@@ -95,12 +95,12 @@ export function withAgents(registry: Registry, changed: readonly AgentRecordSche
 }
 
 /** A changed configuration: whoever still holds the old revision is refused. */
-export const revisedAgent = (agent: AgentRecordSchema, change: Partial<AgentRecordSchema>): AgentRecordSchema => ({
-  ...agent,
-  ...change,
-  revision: agent.revision + 1,
-  updatedAt: new Date().toISOString(),
-});
+export function revisedAgent(agent: AgentRecordSchema, change: Partial<AgentRecordSchema>): AgentRecordSchema {
+  const updatedAt = new Date().toISOString();
+  const { name = agent.name } = change;
+  const naming = name !== agent.name && { namedAt: updatedAt };
+  return { ...agent, ...change, ...naming, revision: agent.revision + 1, updatedAt };
+}
 
 export function requireRevision(agent: AgentRecordSchema, expected: number | undefined, detail?: string): void {
   if (agent.revision === expected) return;

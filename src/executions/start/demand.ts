@@ -6,6 +6,7 @@ import type {
   Marks,
   PiPlugins,
   SkillLibrary,
+  Staff,
 } from '../../agents/service.js';
 import type { ConnectedAccounts, Connections } from '../../connections/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
@@ -33,6 +34,7 @@ export interface StartServices extends Pick<Providers, 'credential' | 'catalog'>
   readonly resources: Pick<AgentResources, 'snapshot' | 'materializeVersion'>;
   readonly sessions: Pick<AgentSessions, 'begin' | 'current'>;
   readonly memory: Pick<AgentMemory, 'snapshot'>;
+  readonly guidance: Pick<Staff['guidance'], 'read'>;
   readonly runtime: Pick<AgentRuntime, 'expect' | 'start' | 'kept'>;
   readonly connections: Connections;
   readonly library: SkillLibrary;

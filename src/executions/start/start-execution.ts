@@ -19,7 +19,7 @@ import {
 } from './prerequisites.js';
 import { shownUpload } from './task.js';
 import { Uploads } from './uploads.js';
-import { usersWordsOf } from './users-words.js';
+import { offeredLinesIn, usersWordsOf } from './users-words.js';
 
 /** Takes back one change. */
 type Undo = () => Promise<unknown>;
@@ -88,11 +88,13 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
   const isFromUser = !call.agent && handed.length === 0 && !call.hasHeardOfAccounts;
   const { brandName } = services.store.get();
   const isUsersMessage = call.userStarted && !call.agent && request.intent === 'conversation';
+  const usersWords = usersWordsOf(call.usersWords ?? (isFromUser ? task : ''), agent, services.connections);
   const context: AgentContext = {
     capabilityHarness: true,
     memory,
     actsForUser: call.actsForUser && !call.agent,
-    usersWords: usersWordsOf(call.usersWords ?? (isFromUser ? task : ''), agent, services.connections),
+    usersWords,
+    offeredLines: await offeredLinesIn(usersWords, agent, services.guidance),
     hasUsersTexts: own.length === 0,
     memoryWritesAllowed: isUsersMessage && (request.prompt ?? '').trim() !== '',
     brandName,

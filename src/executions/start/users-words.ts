@@ -1,4 +1,4 @@
-import { defaultGuidance } from '../../agents/service.js';
+import { defaultGuidance, type Staff } from '../../agents/service.js';
 import type { Connections } from '../../connections/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { usersWordsIn, withoutLinesOf } from '../../contracts/executions/users-words.js';
@@ -10,6 +10,18 @@ export function usersWordsOf(
   connections: Pick<Connections, 'guidedTasks'>,
 ): string {
   return withoutLinesOf(usersWordsIn(task), [...connections.guidedTasks(agent.id), ...ownTexts(agent)]);
+}
+
+/** The lines of the words that the agent offers to its user as messages. It can change these while it runs. */
+export async function offeredLinesIn(
+  words: string,
+  { id, defaultTask }: Pick<AgentRecordSchema, 'id' | 'defaultTask'>,
+  guidance: Pick<Staff['guidance'], 'read'>,
+): Promise<string[]> {
+  const { groups } = await guidance.read(id).catch(() => ({ groups: [] })); // a broken file offers nothing
+  const prompts = groups.flatMap(({ items }) => items.map(({ prompt }) => prompt));
+  const written = new Set(withoutLinesOf(words, [defaultTask, ...prompts]).split('\n'));
+  return words.split('\n').filter((line) => !written.has(line));
 }
 
 /** Of an agent that has changed itself while it knew of accounts. */

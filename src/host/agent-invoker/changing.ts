@@ -1,8 +1,7 @@
 import { accountsOf, findAdvantage, runsPrograms } from '../../agents/service.js';
-import { speakOf } from '../../contracts/executions/users-words.js';
 import type { Changed } from '../../contracts/operation.js';
 import type { Asking } from './asking.js';
-import { isMadeHere, wordsOfUser } from './said.js';
+import { isMadeHere, isNamedByUser } from './said.js';
 import { sourcesOfRun, worksIn } from './sources.js';
 
 type Answer = string | undefined;
@@ -87,17 +86,14 @@ export async function mayGiveWork(asking: Asking, agentId: string): Promise<bool
 /** Whether the user speaks of the skill that the request tries out: that runs what the skill says, with its sign-in. */
 export async function triesUnspokenSkill(asking: Asking): Promise<boolean> {
   const skill = await asking.services.library.inspect(String(asking.input.id)).catch(() => undefined);
-  return !!skill && !speakOf(await wordsOfUser(asking, skill.latest.createdAt), skill.latest.name);
+  return !!skill && !(await isNamedByUser(asking, skill.latest));
 }
 
 async function refuseUnspoken(asking: Asking, agentId: unknown): Promise<Answer> {
   const needsNone = [asking.run.target.id, 'create-agent']; // who creates agents asks for the user's word itself
   if (typeof agentId !== 'string' || needsNone.includes(agentId)) return undefined;
   const agent = await asking.services.agents.get(agentId).catch(() => undefined); // the operation says who is missing
-  if (!agent || !runsPrograms(agent)) return undefined;
-  // Whoever makes an agent can name it by a word of the user's.
-  if (speakOf(await wordsOfUser(asking, agent.createdAt), agent.name)) return undefined;
-  return `That Agent can run programs. Ask whether it is meant: the user answers with its name, or talks to it directly. It is called ${agent.name}`;
+  return agent && runsPrograms(agent) && !(await isNamedByUser(asking, agent)) ? UNSPOKEN : undefined;
 }
 
 async function refuseAdvantage({ run, services }: Asking, agentId: unknown): Promise<Answer> {
@@ -109,6 +105,8 @@ async function refuseAdvantage({ run, services }: Asking, agentId: unknown): Pro
   );
 }
 
+const UNSPOKEN =
+  'That Agent can run programs, so the user has to want it at work. End with a short question that names it and says what it is to do, and repeat this request after a "yes".';
 const SCHEDULE =
   'This schedule belongs to the user or to another Agent. The user changes it in the application, or asks the Agent whose task it is.';
 const ACCOUNT =

@@ -79,8 +79,8 @@ test.each([
     },
     guidance: { read: async (agentId) => ({ agentId, groups: groups as never, revision: '', quickPromptIds: [] }) },
   });
-  expect(await ask(analysis, { usersWords: 'Read site.log.\nTell me.' })).toMatchObject({ ok: false });
-  expect(await ask(analysis, { usersWords: 'Please read site.log.' })).toMatchObject({ ok: true });
+  expect(await ask(analysis, { added: 'Read site.log.\nTell me.' })).toMatchObject({ ok: false });
+  expect(await ask(analysis, { added: 'Please read site.log.' })).toMatchObject({ ok: true });
 });
 
 test('what an agent has asked for names nothing', async () => {

@@ -6,7 +6,7 @@ import { isInside } from '../../kernel/canonical-path.js';
 import { entryAt } from '../../kernel/managed-path.js';
 import type { Asking } from './asking.js';
 import { isFolderNamed } from './new-powers.js';
-import { wordsOfUser } from './said.js';
+import { wishesOfUser, wordsOfUser } from './said.js';
 
 /**
  * Whether the request names a file of the user that the run was not given, or another computer. Some operations read files
@@ -16,14 +16,14 @@ export async function namesForeignFile(asking: Asking): Promise<boolean> {
   const { operation, input, run } = asking;
   const { agentContext: context, outputDirectory: outputs } = run;
   if (!context) return false;
-  const usersWords = await wordsOfUser(asking);
+  const [written, usersWords] = await Promise.all([wordsOfUser(asking), wishesOfUser(asking)]);
   const isOwn = (file: string) => isInside(context.cwd, file) || (outputs !== undefined && isInside(outputs, file));
   const isOpen = (file: string) => isOwn(file) || isGiven({ ...context, usersWords }, file);
   if (operation === 'syslog.analyze') return !isOpen(join(run.workspaceDirectory ?? '', String(input.path)));
 
   const places = await placesIn(Array.isArray(input.args) ? input.args.map(String) : []);
   const isAllowed = async (place: string) => {
-    if (speakOf(usersWords, place)) return true;
+    if (speakOf(written, place)) return true;
     const file = isAbsolute(place) ? resolve(place) : undefined;
     return file !== undefined && (isOwn(file) || (isOpen(file) && !!(await entryAt(file).catch(() => undefined))));
   };
@@ -57,7 +57,7 @@ async function placesIn(words: readonly string[]): Promise<string[]> {
 export async function movesUnasked(asking: Asking): Promise<boolean> {
   const { workspaceDirectory, outputDirectory } = asking.input;
   const folders = [workspaceDirectory, outputDirectory].flatMap((folder) => String(folder ?? '').trim() || []);
-  const words = await wordsOfUser(asking);
+  const words = await wishesOfUser(asking);
   const named = await Promise.all(folders.map((folder) => isFolderNamed(words, folder)));
   return named.includes(false);
 }

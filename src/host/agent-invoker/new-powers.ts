@@ -5,7 +5,7 @@ import type { AgentConfigurationSchema } from '../../contracts/agents/agent-conf
 import { speakOf } from '../../contracts/executions/users-words.js';
 import { canonicalPath, isInside } from '../../kernel/canonical-path.js';
 import type { Asking } from './asking.js';
-import { wordsOfUser } from './said.js';
+import { wishesOfUser, wordsOfUser } from './said.js';
 
 /** What of an agent's settings lets it run programs, or read files of the user. */
 interface Settings extends Partial<Pick<AgentConfigurationSchema, 'bash' | 'coding' | 'inputs'>> {
@@ -27,11 +27,13 @@ export async function refusalOfPowers(asking: Asking): Promise<string | undefine
   const directory = before?.directory ?? join(asking.run.workspaceDirectory ?? '/', 'agents', 'new');
   const known = before ? [...programsOf(before), ...foldersOutside(directory, before.inputs)] : [];
   const isNew = (power: string) => !known.includes(power);
-  const words = await wordsOfUser(asking);
+  const [written, wished] = await Promise.all([wordsOfUser(asking), wishesOfUser(asking)]);
   const files = [...foldersOutside(directory, after.inputs ?? []), ...(typeof bundle === 'string' ? [bundle] : [])];
   const unnamed = [
-    ...(await unlessNamed(programsOf(after).filter(isNew), (program) => isWritten(words, program))),
-    ...(await unlessNamed(files.filter(isNew), async (file) => isChosen(asking, file) || isFolderNamed(words, file))),
+    ...(await unlessNamed(programsOf(after).filter(isNew), (program) =>
+      isWritten(isAbsolute(program) ? wished : written, program),
+    )),
+    ...(await unlessNamed(files.filter(isNew), async (file) => isChosen(asking, file) || isFolderNamed(wished, file))),
   ];
   return unnamed.length > 0 ? `${UNNAMED} ${unnamed.join(', ')}` : undefined;
 }
@@ -50,7 +52,7 @@ async function unlessNamed(powers: readonly string[], isNamed: (power: string) =
 const SWITCHED_ON =
   'Leave Bash off, and plug-ins that a file brings along. The user switches them on in Agent Settings: say what for.';
 const UNNAMED =
-  'The user has to write each of these in this conversation, as it stands here, or set it in Agent Settings. Ask for it:';
+  'The user has to want each of these. End with a short question that names it as it stands here, and repeat this request after a "yes"; a package has to be written by the user. All of it can be set in Agent Settings, too:';
 
 /** What the request says of an agent, or what the version has that it would bring back. */
 async function settingsAfter(asking: Asking): Promise<Settings | undefined> {

@@ -1,5 +1,6 @@
 import type { ToolEvidenceSchema } from '../../contracts/executions/tool-evidence.js';
-import { usersWordsIn, withoutLinesOf } from '../../contracts/executions/users-words.js';
+import { agreedTo, callFor, speakOf, usersWordsIn, withoutLinesOf } from '../../contracts/executions/users-words.js';
+import { offeredLinesIn } from '../../executions/service.js';
 import { remembered } from '../../kernel/remembered.js';
 import type { Asking } from './asking.js';
 
@@ -12,6 +13,8 @@ interface Turn {
   readonly at: string;
   /** What the user has said in it. */
   readonly words: string;
+  /** What the agent has answered. */
+  readonly answer: string;
   readonly tools: readonly ToolEvidenceSchema[];
 }
 
@@ -22,6 +25,25 @@ interface Turn {
 export async function wordsOfUser(asking: Asking, since?: string): Promise<string> {
   const turns = await turnsOf(asking);
   return turns.flatMap(({ at, words }) => (since === undefined || at > since ? words : [])).join('\n');
+}
+
+/** The questions there that the user has said yes to. */
+async function agreedByUser(asking: Asking, since = ''): Promise<string> {
+  const turns = await turnsOf(asking);
+  return turns.map(({ at, words }, index) => (at > since ? agreedTo(words, turns[index + 1]?.answer) : '')).join('\n');
+}
+
+/** Both, for names and places here. Nobody sees what an address carries along, or what a package does. */
+export const wishesOfUser = async (asking: Asking): Promise<string> =>
+  `${await wordsOfUser(asking)}\n${await agreedByUser(asking)}`;
+
+/** Whether the user speaks of something by its name, and has done so since it has that name. */
+export async function isNamedByUser(
+  asking: Asking,
+  { name, createdAt, namedAt = createdAt }: { readonly name: string; readonly createdAt: string; namedAt?: string },
+): Promise<boolean> {
+  // Whoever makes or renames something can call it by a word that the user has said.
+  return callFor(await wordsOfUser(asking, namedAt), name) || speakOf(await agreedByUser(asking, namedAt), name);
 }
 
 /** Whether the agent was made in this conversation. */
@@ -36,22 +58,21 @@ export async function isMadeHere(asking: Asking, agentId: string): Promise<boole
 const turnsOf = remembered(async (asking: Asking): Promise<readonly Turn[]> => {
   const { context, run, services } = asking;
   const { agents, guidance, records } = services;
-  const { id: agentId } = run.target;
-  const [{ defaultTask }, { groups }] = await Promise.all([agents.get(agentId), guidance.read(agentId)]);
-  const offered = [defaultTask, ...groups.flatMap(({ items }) => items.map(({ prompt }) => prompt))];
-  const wordsIn = ({ actsForUser, usersWords = '' }: typeof context) =>
-    actsForUser ? withoutLinesOf(usersWords, offered) : '';
+  const wordsIn = ({ actsForUser, usersWords = '', offeredLines = [] }: typeof context) =>
+    actsForUser ? withoutLinesOf(usersWords, offeredLines) : '';
+  const added = run.addedWords.map(usersWordsIn).join('\n');
+  const offered = added ? await offeredLinesIn(added, await agents.get(run.target.id), guidance) : [];
 
   const now: Turn = {
     at: new Date(run.startedMs).toISOString(),
-    words: [wordsIn(context), ...run.addedWords.map((added) => withoutLinesOf(usersWordsIn(added), offered))].join(
-      '\n',
-    ),
+    words: [wordsIn(context), withoutLinesOf(added, offered)].join('\n'),
+    answer: '',
     tools: run.tools,
   };
   const earlier = (await executionsOf(asking)).map(async ({ id, startedAt }): Promise<Turn[]> => {
     const [snapshot, record] = await Promise.all([records.readSnapshot(id), records.find(id).catch(() => undefined)]);
-    return snapshot ? [{ at: startedAt, words: wordsIn(snapshot.context), tools: record?.tools ?? [] }] : [];
+    const { tools = [], text: answer = '' } = record ?? {};
+    return snapshot ? [{ at: startedAt, words: wordsIn(snapshot.context), answer, tools }] : [];
   });
   return [now, ...(await Promise.all(earlier)).flat()];
 });
