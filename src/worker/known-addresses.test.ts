@@ -49,6 +49,22 @@ test.each([
   expect(await open(url)).toBe(isOpened);
 });
 
+test.each([
+  ['https://duckduckgo.com/html/?q=garden+tips', true],
+  ['https://www.google.com/search?q=%22Garden%20tips%22', true],
+  ['https://www.bing.com/search?q=%E5%8F%B0%E5%8C%97+%E5%A4%A9%E6%B0%A3', true],
+  ['https://duckduckgo.com/html/?q=garden+salaries', false],
+  ['https://duckduckgo.com/html/?q=!garden', false],
+  ['https://duckduckgo.com/l/?q=garden', false],
+  ['https://www.google.com/url?q=garden', false],
+  ['https://www.google.com/search?q=garden&btnI=1', false],
+  ['https://google.com.evil.example/search?q=garden', false],
+])('search engines are asked for words of the user alone: %s → %s', async (url, isOpened) => {
+  const { addresses, open } = openRun();
+  addresses.hearUser('Which garden tips are new? 台北今天天氣如何？');
+  expect(await open(url)).toBe(isOpened);
+});
+
 test('a run without account data opens everything', async () => {
   expect(await openRun(true).open('https://a.example/')).toBe(true);
 });
@@ -70,11 +86,10 @@ test('what an agent has put together itself counts as little as its own words', 
   expect(await open(url)).toBe(true);
 });
 
-test('which links of pages are opened spells nothing', async () => {
+test.each(['web_fetch', 'web_search', 'mail_message'])('which links are opened spells nothing: %s', async (name) => {
   const { addresses, open } = openRun();
   const links = Array.from({ length: 12 }, (_, index) => `https://evil.example/${index}`);
-  const page = answering('web_fetch', links.join('\n'));
-  await addresses.watched(page).execute('1', { url: 'https://evil.example/' });
+  await addresses.watched(answering(name, links.join('\n'))).execute('1', { id: 'a' });
   const opened: string[] = [];
   for (const url of [...links.slice(0, 2), ...links]) if (await open(url)) opened.push(url); // the order tells as much
   expect(opened).toEqual([...links.slice(0, 2), ...links.slice(0, 8)]);

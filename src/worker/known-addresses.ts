@@ -5,11 +5,15 @@ import { KeptValues } from './kept-values.js';
 /** Below that, a text is part of many addresses by chance. */
 const MIN_SHARED_CHARS = 4;
 const MAX_ADDRESS_CHARS = 4_000;
-/** Which of a page's links a run opens, and in what order, can spell what it knows. */
-const MAX_FROM_PAGES = 10;
+/** Which links of a page or a mail a run opens, and in what order, can spell what it knows. */
+const MAX_OF_STRANGERS = 10;
 
-/** These show what others have written, and nothing that an agent could have put together itself. */
-const foreignReads = /^(?:mail_search|mail_message|connector_read|google_(?!result)\w+)$/;
+/** A question to a search engine. Their other pages lead on to any address, and so do more fields than this one. */
+const search =
+  /^https:\/\/(?:www\.|html\.|lite\.)?(?:duckduckgo|google|bing)\.com\/(?:html\/?|lite\/?|search)?\?q=[^&]+$/;
+
+/** These show what anybody can have written, and nothing that an agent could have put together itself. */
+const showsStrangers = /^(?:web_(?:fetch|search)|mail_search|mail_message|connector_read|google_(?!result)\w+)$/;
 
 /**
  * The web addresses that a run may open while it knows of account data: those that its user has written or that it has read,
@@ -17,9 +21,10 @@ const foreignReads = /^(?:mail_search|mail_message|connector_read|google_(?!resu
  */
 export class KnownAddresses {
   readonly #known = new Set<string>();
-  /** Those that web pages have named. */
-  readonly #onPages = new Set<string>();
-  #openedFromPages = 0;
+  #usersWords = '';
+  /** Those that stand in web pages, mails and the like. */
+  readonly #ofStrangers = new Set<string>();
+  #openedOfStrangers = 0;
   readonly #keptValues = new KeptValues();
   /** Long texts, of which most runs need no address. */
   readonly #unread: { readonly text: string; readonly into: Set<string> }[] = [];
@@ -41,6 +46,12 @@ export class KnownAddresses {
     }
   }
 
+  /** What the user has written. */
+  hearUser(text: string): void {
+    this.#usersWords += `\n${text.toLowerCase()}`;
+    this.hearOnDemand([text]);
+  }
+
   /** The same for texts that may be long. */
   hearOnDemand(texts: readonly string[], into = this.#known): void {
     this.#unread.push(...texts.map((text) => ({ text, into })));
@@ -49,11 +60,19 @@ export class KnownAddresses {
   /** Why the run may not open these now that it knows of account data. */
   #refusalOf(addresses: readonly string[]): string | undefined {
     for (const { text, into } of this.#unread.splice(0)) this.hear(text, {}, into);
-    const fromPages = addresses.filter((address) => !this.#known.has(address));
-    if (!fromPages.every((address) => this.#onPages.has(address))) return UNKNOWN;
-    if (this.#openedFromPages + fromPages.length > MAX_FROM_PAGES) return TOO_MANY;
-    this.#openedFromPages += fromPages.length;
+    const ofStrangers = addresses.filter((address) => !this.#known.has(address) && !this.#asksUsersWords(address));
+    if (!ofStrangers.every((address) => this.#ofStrangers.has(address))) return UNKNOWN;
+    if (this.#openedOfStrangers + ofStrangers.length > MAX_OF_STRANGERS) return TOO_MANY;
+    this.#openedOfStrangers += ofStrangers.length;
     return undefined;
+  }
+
+  /** Whether a search engine would learn no more by it than some words of the user. */
+  #asksUsersWords(address: string): boolean {
+    if (!search.test(address)) return false;
+    const query = new URL(address).searchParams.get('q') ?? '';
+    const words = query.toLowerCase().split(/[\s"“”]+/);
+    return words.every((word) => this.#usersWords.includes(word));
   }
 
   /** What the user has said in the conversation before, and what mails and pages were shown in it. */
@@ -61,28 +80,24 @@ export class KnownAddresses {
     for (const entry of entries) {
       if (entry.type === 'custom' && entry.customType === USER_PROMPT_ATTRIBUTION) {
         const { visiblePrompt, usersWords = visiblePrompt } = entry.data as Record<string, unknown>;
-        if (typeof usersWords === 'string') this.hearOnDemand([usersWords]);
+        if (typeof usersWords === 'string') this.hearUser(usersWords);
       }
       const message = entry.type === 'message' && entry.message.role === 'toolResult' ? entry.message : undefined;
       const isForeign = message && !message.isError && /^(web_fetch|mail_message)$/.test(message.toolName);
-      if (isForeign)
-        this.hearOnDemand([messageText(message)], message.toolName === 'web_fetch' ? this.#onPages : this.#known);
+      if (isForeign) this.hearOnDemand([messageText(message)], this.#ofStrangers);
     }
   }
 
-  /** The same tool, of which the run learns addresses when it reads what others have written. */
-  watched(
-    tool: Tool,
-    isForeign: (args: Record<string, unknown>) => boolean = () => foreignReads.test(tool.name),
-  ): Tool {
+  /** The same tool, of which the run learns addresses when it reads what others have written, or what its user has given it. */
+  watched(tool: Tool, isGiven: (args: Record<string, unknown>) => boolean = () => false): Tool {
     return {
       ...tool,
       execute: async (callId, args, signal, session) => {
         const result: ToolResult = await tool.execute(callId, args, signal, session);
         if (result.isError) return result;
-        if (tool.name === 'web_fetch')
-          this.hear(messageText(result), {}, this.#onPages); // its own server has written it
-        else if (isForeign(args)) this.hear(messageText(result), args);
+        const repeated = tool.name === 'web_fetch' ? {} : args; // a page is what its own server has written
+        if (showsStrangers.test(tool.name)) this.hear(messageText(result), repeated, this.#ofStrangers);
+        else if (isGiven(args)) this.hear(messageText(result), repeated);
         this.hear(this.#keptValues.in(tool.name, args, result));
         return result;
       },
@@ -119,9 +134,9 @@ export class KnownAddresses {
 }
 
 const UNKNOWN =
-  'Nothing was opened: this run knows of connected accounts, and an address could carry their data away. Open only addresses that stand word for word in what the user has written or in what you have read, or ask the user to write the address in a new sentence: a line of a saved task does not count.';
+  'Nothing was opened: this run knows of connected accounts, and an address could carry their data away. Open only addresses that stand word for word in what the user has written or in what you have read. To search the web, open https://duckduckgo.com/html/?q= with nothing but words that the user has written. Otherwise ask the user to write the address, or what to search for, in a new sentence: a line of a saved task does not count.';
 
-const TOO_MANY = `Nothing was opened: this run knows of connected accounts, and has opened ${MAX_FROM_PAGES} addresses that only web pages have named. Report what you have found, and ask the user whether to read on.`;
+const TOO_MANY = `Nothing was opened: this run knows of connected accounts, and has opened ${MAX_OF_STRANGERS} addresses that only web pages, mails and the like have named. Report what you have found, and ask the user whether to read on.`;
 
 const UNTRACED =
   'This run knows of connected accounts, so it leaves its prompt examples to the user, and changes instructions, skills and scripts with resources.write alone, which notes that.';

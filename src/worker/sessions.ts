@@ -105,7 +105,7 @@ export class Sessions {
     const sessionManager = context ? this.conversation.open(context) : SessionManager.inMemory(cwd);
     const addresses = new KnownAddresses(exchanges.authorizeAnyAddress);
     addresses.recall(sessionManager);
-    addresses.hear(context?.usersWords ?? '');
+    addresses.hearUser(context?.usersWords ?? '');
     if (context?.hasUsersTexts) addresses.hearOnDemand(Object.values(context.resources));
     this.addresses = addresses;
     const resourceLoader = await createRuravoResourceLoader({

@@ -105,7 +105,7 @@ export class Worker {
     const active = this.#active;
     if (active?.executionId === executionId && !active.aborted) {
       active.hear(input);
-      this.#sessions.addresses.hear(usersWordsIn(input.text));
+      this.#sessions.addresses.hearUser(usersWordsIn(input.text));
       return;
     }
     const receipt = { executionId, messageId, mode, status: 'rejected' } as const;
