@@ -96,7 +96,7 @@ export const guidance = {
     mutation: true,
     changes: 'texts',
     agents: usersOnly,
-    shows: 'nothing',
+    shows: 'agents',
     needs,
     input: GuidanceChangeSchema,
     reply: GuidanceSnapshotSchema,

@@ -91,7 +91,7 @@ export const organization = {
     mutation: true,
     changes: 'shared',
     agents: usersOnly,
-    shows: 'nothing',
+    shows: 'names',
     needs,
     tells: 'changed',
     input: AgentGroupSaveSchema,

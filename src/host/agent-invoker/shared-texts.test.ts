@@ -10,6 +10,7 @@ const replies: Readonly<Record<string, unknown>> = {
   'agents.capabilities.read': { agentId: 'reader', summary: 'Answers Ada' },
   'syslog.review': { items: [{ candidateId: 'c1', priorDecision: { reason: 'Ada', receiptId: `${run}:key` } }] },
   'agents.list': { agents: [{ id: 'reader', name: 'Ada' }, { id: 'writer' }] },
+  'agents.handoff': { handoff: { target: { id: 'reader', name: 'Ada' } } },
   'syslog.save': { path: evidence },
 };
 
@@ -55,12 +56,13 @@ test('what an agent says of its abilities after work with accounts is told only 
 
 test.each<[string, TestRequest, unknown]>([
   ['agent reader', ['agents.list'], { agents: [{ id: 'reader', leftOut }, { id: 'writer' }] }],
+  ['agent reader', ['agents.handoff', { targetId: 'reader' }], { handoff: { target: { id: 'reader', leftOut } } }],
   [
     run,
     ['syslog.review', { runId: crypto.randomUUID() }],
     { items: [{ candidateId: 'c1', priorDecision: { receiptId: `${run}:key`, leftOut } }] },
   ],
-])('a model in the open gets lists without %s', async (text, request, data) => {
+])('a model in the open gets replies without %s', async (text, request, data) => {
   const { ask, traced } = openOffice();
   expect(await ask(request)).toEqual({ ok: true, data: replies[request[0]] });
   traced.set(text, connectionSources);
