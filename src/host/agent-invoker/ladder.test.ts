@@ -121,6 +121,7 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     { actsForUser: false },
     {},
   ],
+  ['makes no new ones', ['agents.create'], ['agents.create'], { actsForUser: false }, {}],
   ['exceeds 32768', large(32_769), large(32_768)],
   [
     'this running schedule',

@@ -265,6 +265,12 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     when: ({ context, run }) => !context.actsForUser || run.intent !== 'conversation',
     refuse: 'Tests ask the provider and cost money, so an Agent starts them only while its user talks to it.',
   },
+  {
+    on: ['agents.create'],
+    when: ({ context }) => !context.actsForUser,
+    refuse:
+      'What Agents plan for each other goes on by itself, so it makes no new ones. Report which Agent is needed, and what for.',
+  },
   ofOthers,
   {
     on: ['agents.handoff', 'agents.route'],
