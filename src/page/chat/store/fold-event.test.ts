@@ -4,7 +4,7 @@ import type { ChatEvent } from '../transport/chat-event.js';
 import type { ChatMessage } from './chat-message.js';
 import { type ChatState, initialState } from './chat-state.js';
 import { endedMessages, foldEvent } from './fold-event.js';
-import { MAX_THINKING_CHARS } from './thinking.js';
+import { MAX_WRITTEN_CHARS } from './thinking.js';
 import type { Live } from './turn.js';
 
 const executionId = 'e1';
@@ -160,7 +160,9 @@ describe('thinking', () => {
   });
 
   test('what is too long is cut, and the reply says so to its end', () => {
-    const long = 'x'.repeat(MAX_THINKING_CHARS + 1);
+    const long = 'x'.repeat(MAX_WRITTEN_CHARS + 1);
+    const { chat } = play([accepted, words(long), words('more')]);
+    expect(chat.messages.at(-1)).toMatchObject({ text: long.slice(1), truncated: true });
     const live = play([accepted, thought('start', ''), thought('delta', long), thought('end', 'Short.')]);
     expect(live.chat).toMatchObject({ thinking: 'Short.', thinkingTruncated: true });
     expect(play([said('b', {}, 'start')], live).chat).toMatchObject({ thinking: '', thinkingTruncated: false });

@@ -1,7 +1,7 @@
 import type { ChatEvent } from '../transport/chat-event.js';
 import type { Activity, ChatState } from './chat-state.js';
 import { holds, join, nameJoined, replyWith, speak, withoutEmpty, write } from './live-reply.js';
-import { addThinking } from './thinking.js';
+import { addThinking, MAX_WRITTEN_CHARS } from './thinking.js';
 import type { Ending, Live } from './turn.js';
 
 const MAX_STEPS = 8;
@@ -52,7 +52,10 @@ export function foldEvent(before: Live, event: ChatEvent, now: number): Live {
     }
     case 'text': {
       const open = replyWith(live, event.messageId);
-      return open ? report(write(open, { text: open.turn.reply.text + event.delta }), writes, now) : live;
+      if (!open) return live;
+      const text = open.turn.reply.text + event.delta;
+      const truncated = text.length > MAX_WRITTEN_CHARS || undefined;
+      return report(write(open, { text: text.slice(0, MAX_WRITTEN_CHARS), truncated }), writes, now);
     }
     case 'replace-text':
       return report(write(live, { text: event.text }), writes, now);

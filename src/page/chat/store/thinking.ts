@@ -1,6 +1,7 @@
 import type { ChatState } from './chat-state.js';
 
-export const MAX_THINKING_CHARS = 64_000;
+/** So much of a reply is saved, and as much of its thoughts. What is longer would only hold the window up. */
+export const MAX_WRITTEN_CHARS = 64_000;
 
 type Thinking = Pick<ChatState, 'thinking' | 'thinkingBlockStart' | 'thinkingTruncated'>;
 
@@ -14,8 +15,8 @@ export function addThinking(
   const before = phase === 'end' ? thinking.slice(0, thinkingBlockStart) : thinking;
   const content = `${before}${phase === 'start' && before ? '\n\n' : ''}${text}`;
   return {
-    thinking: content.slice(0, MAX_THINKING_CHARS),
-    thinkingBlockStart: phase === 'start' ? Math.min(content.length, MAX_THINKING_CHARS) : thinkingBlockStart,
-    thinkingTruncated: thinkingTruncated || content.length > MAX_THINKING_CHARS,
+    thinking: content.slice(0, MAX_WRITTEN_CHARS),
+    thinkingBlockStart: phase === 'start' ? Math.min(content.length, MAX_WRITTEN_CHARS) : thinkingBlockStart,
+    thinkingTruncated: thinkingTruncated || content.length > MAX_WRITTEN_CHARS,
   };
 }

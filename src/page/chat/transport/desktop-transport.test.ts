@@ -63,6 +63,24 @@ describe('a turn', () => {
     expect(events.at(-1)).toEqual({ type: 'completed' });
   });
 
+  test('what takes long to draw is drawn less often', async () => {
+    const chat = open();
+    const { events } = run(chat, { ...ask, id: 'a' });
+    await vi.advanceTimersByTimeAsync(0);
+    const say = (delta: string) => chat.host.send('onExecutionEvent', { type: 'text', executionId, delta });
+    const count = () => events.filter((event) => typeof event === 'object' && event.type === 'text').length;
+    say('A large table');
+    for (let turn = 0; count() === 0 && turn < 100; turn++) await Promise.resolve();
+    const clock = performance.now.bind(performance);
+    vi.spyOn(performance, 'now').mockImplementation(() => clock() + 100); // spent on drawing it
+    await vi.advanceTimersByTimeAsync(0);
+    say('and its next row');
+    await vi.advanceTimersByTimeAsync(150);
+    expect(count()).toBe(1);
+    await vi.advanceTimersByTimeAsync(50);
+    expect(count()).toBe(2);
+  });
+
   test('the assistant tells to whom it passes the request on', async () => {
     const chat = open();
     const handoff = { target: { id: 'a', name: 'A', kind: 'agent' }, prompt: 'Do it' };

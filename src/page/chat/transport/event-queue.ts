@@ -5,6 +5,8 @@ import type { ChatEvent } from './chat-event.js';
 type QueuedEvent = ExecutionEvent | Extract<ChatEvent, { type: 'written' }>;
 
 const FRAME_MS = 16;
+/** A hidden window takes its time, which says nothing of the drawing. */
+const MAX_PAUSE_MS = 3_000;
 
 /**
  * What the host says of one execution, in order. The words of one frame come as one event: more of them would only be
@@ -15,6 +17,8 @@ export class EventQueue {
   #executionId: string | undefined;
   #onArrival = (_event: ExecutionEvent) => {};
   #lastWords = Number.NEGATIVE_INFINITY;
+  /** How long the page was busy with the last words. */
+  #drawingMs = 0;
   /** Ends the listening. */
   readonly close: () => void;
 
@@ -40,14 +44,20 @@ export class EventQueue {
   /** Undefined after so much silence. */
   async next(silenceMs: number): Promise<QueuedEvent | undefined> {
     if (!this.#events.length) await this.#arrival(silenceMs, () => true);
-    const early = this.#lastWords + FRAME_MS - performance.now();
+    // What takes long to draw, such as very long code, is drawn less often: the user wants to type and scroll meanwhile.
+    const pauseMs = Math.min(MAX_PAUSE_MS, Math.max(FRAME_MS, 3 * this.#drawingMs));
+    const early = this.#lastWords + pauseMs - performance.now();
     if (early > 0 && this.#events.length && this.#events.every(isWords)) {
       // Anything else ends this wait, since the timers of a hidden window can take a minute.
       await this.#arrival(early, (event) => !isWords(event));
     }
     let event = this.#events.shift();
     if (!event || !isWords(event)) return event;
-    this.#lastWords = performance.now();
+    const now = performance.now();
+    this.#lastWords = now;
+    setTimeout(() => {
+      this.#drawingMs = performance.now() - now;
+    });
     for (let more = joined(event, this.#events[0]); more; more = joined(event, this.#events[0])) {
       event = more;
       this.#events.shift();
