@@ -97,6 +97,14 @@ test('the end of a long conversation is there at once, and nobody who reads is m
   await eventually(left).toBeLessThan(1);
   await say('Line 60.');
   await eventually(left).toBeLessThan(1);
+
+  await chat.log.getByText('Line 59.').selectText();
+  const marked = await position();
+  for (let line = 61; line < 70; line++) await say(`Line ${line}.`);
+  expect(await position()).toBe(marked);
+  await chat.log.getByText('Line 59.').click();
+  await say('Line 70.');
+  await eventually(left).toBeLessThan(1);
 });
 
 test('tables, lists and code are shown as such, and copied as they were written', async () => {

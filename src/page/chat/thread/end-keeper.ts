@@ -79,7 +79,7 @@ export class EndKeeper {
     const viewport = this.#viewport;
     if (!viewport) return;
     this.#height = viewport.scrollHeight;
-    if (!this.#isFollowing || this.#isReading) return;
+    if (!this.#isFollowing || this.#isReading || isSelecting(viewport)) return;
     viewport.scrollTop = viewport.scrollHeight;
     this.#top = viewport.scrollTop;
   }
@@ -98,4 +98,10 @@ export class EndKeeper {
     this.#top = scrollTop;
     this.#height = scrollHeight;
   }
+}
+
+/** Words that somebody marks must not move away below the mouse. */
+function isSelecting(viewport: HTMLElement): boolean {
+  const selection = getSelection();
+  return selection?.isCollapsed === false && viewport.contains(selection.anchorNode);
 }
