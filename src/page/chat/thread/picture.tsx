@@ -1,5 +1,6 @@
 import { ImageOff } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { shownPath } from '../../../contracts/file-name.js';
 import { Badge } from '../../shared/kit/badge.js';
 import { t } from '../../shared/language/translate.js';
 import { useConversation } from '../conversation.js';
@@ -9,7 +10,7 @@ const AHEAD = '400px 0px';
 
 export function Picture({ source, name }: { source: string; name: string }) {
   const [isBroken, setBroken] = useState(false);
-  const label = name || t('Image');
+  const label = shownPath(name) || t('Image');
   if (isBroken) return <Badge icon={ImageOff}>{label}</Badge>;
   return (
     <img
