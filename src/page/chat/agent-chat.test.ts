@@ -98,11 +98,12 @@ test('the end of a long conversation is there at once, and nobody who reads is m
   await say('Line 60.');
   await eventually(left).toBeLessThan(1);
 
-  await chat.log.getByText('Line 59.').selectText();
+  await chat.log.getByText('Line 60.').selectText(); // which is still being written
   const marked = await position();
   for (let line = 61; line < 70; line++) await say(`Line ${line}.`);
   expect(await position()).toBe(marked);
-  await chat.log.getByText('Line 59.').click();
+  expect(await chat.page.evaluate(() => String(getSelection()))).toBe('Line 60.');
+  await chat.log.getByText('Line 60.').click();
   await say('Line 70.');
   await eventually(left).toBeLessThan(1);
 });

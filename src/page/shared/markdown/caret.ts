@@ -8,12 +8,17 @@ interface Node {
 const isBlock = ({ tagName = '' }: Node): boolean =>
   /^(?:p|h\d|ul|ol|li|blockquote|pre|table|thead|tbody|tr|th|td)$/.test(tagName);
 
-/** Puts a caret behind the last word, however deep in lists or tables that stands. */
+/**
+ * Lets a caret stand behind the last word, however deep in lists or tables that is. No element of its own: it would take
+ * marked text along when it goes.
+ */
 export const addCaret = () => (tree: Node) => {
   let end = tree;
   for (let last = lastElement(end); last && isBlock(last); last = lastElement(end)) end = last;
-  const properties = { className: ['markdown-caret'] };
-  end.children?.push({ type: 'element', tagName: 'span', properties, children: [] });
+  const place = (end === tree || end.tagName === 'pre') && lastElement(end);
+  const { properties = {} } = place || end;
+  const { className } = properties;
+  (place || end).properties = { ...properties, className: [className ?? [], 'markdown-caret'].flat() };
 };
 
 const lastElement = ({ children }: Node): Node | undefined => children?.findLast(({ type }) => type === 'element');
