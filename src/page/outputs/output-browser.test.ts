@@ -2,6 +2,7 @@ import { getDocumentProxy } from 'unpdf';
 import { expect, test } from 'vitest';
 import { openPage, photograph } from '../../../tests/kit/browser.js';
 import { OutputHost } from './output-host.fixture.js';
+import { isScheduledResult } from './preview/scheduled-result.js';
 
 const report = (title: string, rows = 60) =>
   JSON.stringify({
@@ -265,6 +266,67 @@ test('a printed report tells all of its rows, columns and closed sections', asyn
   expect(pieces.every((sheet) => sheet.has('Head0'))).toBe(true); // no sheet without the head of its table
   expect(pieces.some((sheet) => sheet.has('Select'))).toBe(false);
   await expect.poll(() => page.getByText('R129C0.').count()).toBe(0); // the window draws what is in view again
+});
+
+const cells = (row: number, count: number) => Array.from({ length: count }, (_, at) => `R${row}C${at}.`);
+const places = Array.from({ length: 150 }, (_, at) => `Place${at}.`);
+test.each([
+  [
+    'a table of 60 columns',
+    'wide.md',
+    `|${' a |'.repeat(60)}\n|${' - |'.repeat(60)}\n| ${cells(0, 60).join(' | ')} |`,
+    cells(0, 60),
+  ],
+  [
+    'a page that is still being loaded',
+    'long.html',
+    `<table>${Array.from({ length: 5_000 }, (_, row) => `<tr><td>${cells(row, 6).join('<td>')}`).join('')}</table>`,
+    Array.from({ length: 5_000 }, (_, row) => cells(row, 6)).flat(),
+  ],
+  [
+    'the list of places below a map',
+    'map.ui.json',
+    JSON.stringify({
+      schemaVersion: 1,
+      title: 'Map',
+      source: { label: 'Test', reference: 'test', sample: true },
+      spec: {
+        root: 'map',
+        elements: {
+          map: {
+            type: 'LocationMap',
+            props: {
+              title: 'Places',
+              locations: places.map((label, at) => ({ id: label, label, latitude: at / 2, longitude: at })),
+            },
+          },
+        },
+      },
+    }),
+    places,
+  ],
+])('%s is printed whole, and nothing twice', async (_what, path, text, told) => {
+  const host = new OutputHost();
+  host.write(path, text);
+  const page = await openPage({ host, hash: `#outputPreview=${path}&uiLanguage=en`, mayFail: true });
+  if (path.endsWith('html')) await page.getByTitle('Paper').waitFor({ state: 'attached' });
+  else await page.getByText(told[0] ?? '', { exact: true }).waitFor();
+  const pdf = await getDocumentProxy(new Uint8Array(await page.pdf({ preferCSSPageSize: true })));
+  const printed: string[] = [];
+  for (let sheet = 1; sheet <= pdf.numPages; sheet++) {
+    const { items } = await (await pdf.getPage(sheet)).getTextContent();
+    printed.push(...items.map((item) => ('str' in item ? item.str : '')));
+  }
+  expect(
+    printed
+      .join(' ')
+      .match(/(R\d+C|Place)\d+\./g)
+      ?.toSorted(),
+  ).toEqual(told.toSorted());
+});
+
+test('a text that only begins like the file of a scheduled task does not hold the window', () => {
+  expect(isScheduledResult(`# Scheduled result\n\n${'Status: done\n'.repeat(60)}`)).toBe(false);
 });
 
 test('the file of a scheduled task begins with its answer, and tells each fact on a line of its own', async () => {

@@ -28,12 +28,17 @@ function Paper({ html }: { html: string }) {
   useEffect(() => {
     const lay = () => {
       const content = frame.current?.contentDocument;
-      if (!content?.body) return;
+      if (!content) return;
+      if (content.readyState === 'loading' || !content.body?.hasChildNodes()) {
+        content.open(); // a long page takes the browser seconds, unless it is written at once
+        content.write(page);
+        content.close();
+      }
       frame.current?.style.setProperty('--paper-height', `${layOnSheets(content, SHEET)}px`);
     };
     window.addEventListener('beforeprint', lay);
     return () => window.removeEventListener('beforeprint', lay);
-  }, []);
+  }, [page]);
   return (
     <iframe
       ref={frame}

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { splitBlocks } from '../../shared/markdown/blocks.js';
 import { Markdown } from '../../shared/markdown/markdown.js';
+import { fitTables } from './fit-tables.js';
 
 /** Takes the browser a moment to draw. */
 const PART_CHARS = 20_000;
@@ -13,9 +14,11 @@ interface Props {
 }
 
 export const LongMarkdown = ({ text }: Props) => (
-  <Growing parts={useMemo(() => gathered(splitBlocks(text)), [text])}>
-    {(part) => (part.length > MAX_BLOCK_CHARS ? <PlainText text={part} /> : <Markdown text={part} />)}
-  </Growing>
+  <div ref={fitTables}>
+    <Growing parts={useMemo(() => gathered(splitBlocks(text)), [text])}>
+      {(part) => (part.length > MAX_BLOCK_CHARS ? <PlainText text={part} /> : <Markdown text={part} />)}
+    </Growing>
+  </div>
 );
 
 export const LongPlainText = ({ text }: Props) => (
@@ -38,8 +41,8 @@ function Growing({ parts, children }: GrowingProps) {
   const [count, setCount] = useState(1);
   useEffect(() => {
     const drawAll = () => flushSync(() => setCount(parts.length));
-    addEventListener('beforeprint', drawAll);
-    return () => removeEventListener('beforeprint', drawAll);
+    addEventListener('beforeprint', drawAll, { capture: true }); // before anybody measures
+    return () => removeEventListener('beforeprint', drawAll, { capture: true });
   }, [parts]);
   const atEnd = (mark: HTMLElement | null) => {
     if (!mark) return;

@@ -2,7 +2,7 @@ import { localTime } from '../../shared/local-time.js';
 import { LongMarkdown } from './long-text.js';
 
 /** As each run of a scheduled task writes it: facts, a hint for agents, and then the answer. */
-const layout = /^# Scheduled result\n\n((?:[A-Z][\w ]*: .*\n)+)\n.*\n\n## Retained Agent result\n\n(.*)$/s;
+const layout = /^# Scheduled result\n\n((?:[A-Z][\w ]*: [^\n]*\n)+)\n[^\n]*\n\n## Retained Agent result\n\n(.*)$/s;
 const instant = /\b\d{4}-\d\d-\d\dT[\d:.]+Z/g;
 
 export const isScheduledResult = (text: string): boolean => layout.test(text);

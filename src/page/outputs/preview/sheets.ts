@@ -16,12 +16,8 @@ export function layOnSheets(page: Document, sheet: Size): number {
     if (height * scale < sheet.height) continue;
     Object.assign(style, { maxHeight: `${sheet.height / scale - 2}px`, width: 'auto', objectFit: 'contain' });
   }
-  const shortfall = ({ top, bottom, height }: DOMRect): number => {
-    const edge = Math.floor((bottom - 1) / sheet.height) * sheet.height;
-    return edge > top && height < sheet.height ? (edge - top) / scale + 1 : 0; // it is drawn on whole pixels
-  };
   // What moves can bring something else to an edge: cells of a table stand in the middle of their row.
-  for (let round = 0; round < 3 && moveAll(page, shortfall); round++);
+  for (let round = 0; round < 3 && moveAll(page, sheet.height, scale); round++);
   return Math.max(root.scrollHeight * scale, root.getBoundingClientRect().bottom);
 }
 
@@ -50,39 +46,83 @@ function fitWidth(root: HTMLElement, sheet: Size): number {
   return scale;
 }
 
-/** How far down something has to go, or 0. */
-type Shortfall = (place: DOMRect) => number;
+/** A picture, a row of a table, or a line of a text. */
+interface Piece {
+  readonly part: Text | HTMLTableRowElement | HTMLElement | SVGElement;
+  readonly place: DOMRect;
+}
 
-/** Gives whether anything had to move. */
-function moveAll(page: Document, shortfall: Shortfall): boolean {
-  const parts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
-  let hasMoved = false;
-  while (parts.nextNode()) {
-    const part = parts.currentNode;
-    const isText = part.nodeType === Node.TEXT_NODE;
-    if (isText ? moveLine(part as Text, shortfall) : movePicture(part as Element, shortfall)) hasMoved = true;
+/**
+ * Moves what lies across an edge, and gives whether there was anything. All is measured before the first change: after
+ * each one, the browser would lay out a long table anew.
+ */
+function moveAll(page: Document, sheetHeight: number, scale: number): boolean {
+  const moves: (() => void)[] = [];
+  let moved = 0; // by what stands above
+  let atEdge = { blocks: new Set<Element>(), bottom: Number.POSITIVE_INFINITY, missing: 0 };
+  for (const { part, place } of piecesOf(page, sheetHeight).sort((one, other) => one.place.top - other.place.top)) {
+    if (place.top >= atEdge.bottom) {
+      moved += atEdge.missing;
+      atEdge = { blocks: new Set(), bottom: Number.POSITIVE_INFINITY, missing: 0 };
+    }
+    const top = place.top + moved;
+    const edge = Math.floor((top + place.height - 1) / sheetHeight) * sheetHeight;
+    if (edge <= top || place.height >= sheetHeight) continue;
+    const block = blockOf(part);
+    if (atEdge.blocks.has(block)) continue; // the rest of a line that moves
+    const missing = edge - top + scale; // it is drawn on whole pixels
+    atEdge.blocks.add(block);
+    atEdge.bottom = Math.min(atEdge.bottom, place.bottom);
+    atEdge.missing = Math.max(atEdge.missing, missing);
+    moves.push(moveOf(part, place, missing / scale));
   }
-  return hasMoved;
+  for (const move of moves.reverse()) move(); // the last line of a text first, or the others would be elsewhere in it
+  return moves.length > 0;
 }
 
-function movePicture(picture: Element, shortfall: Shortfall): boolean {
-  if (!picture.matches('img, svg:not(svg svg)')) return false;
-  const missing = shortfall(picture.getBoundingClientRect());
-  if (missing === 0) return false;
-  const { style } = picture as HTMLImageElement | SVGSVGElement;
-  const margin = Number.parseFloat(getComputedStyle(picture).marginTop);
-  style.setProperty('margin-top', `${margin + missing}px`, 'important');
-  return true;
+function piecesOf(page: Document, sheetHeight: number): Piece[] {
+  const pieces: Piece[] = [];
+  const rows = new Set<Element | null>(); // that stay whole, with all that stands in them
+  const isInRow = (element: Element | null | undefined) => rows.has(element?.closest('tr') ?? null);
+  for (const part of page.querySelectorAll('tr')) {
+    const place = part.getBoundingClientRect();
+    if (place.height < sheetHeight && !isInRow(part.parentElement)) pieces.push({ part, place });
+    if (place.height < sheetHeight) rows.add(part);
+  }
+  const texts = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    const part = texts.currentNode as Text;
+    if (isInRow(part.parentElement) || part.parentElement?.closest('svg')) continue;
+    pieces.push(...linesOf(part).map((place) => ({ part, place })));
+  }
+  for (const part of page.querySelectorAll<HTMLElement | SVGElement>('img, svg:not(svg svg)')) {
+    if (!isInRow(part)) pieces.push({ part, place: part.getBoundingClientRect() });
+  }
+  return pieces;
 }
 
-function moveLine(text: Text, shortfall: Shortfall): boolean {
-  if (text.parentElement?.closest('svg')) return false;
-  const line = linesOf(text).find((line) => shortfall(line) > 0);
-  if (!line) return false;
-  const space = text.ownerDocument.createElement('span');
-  space.style.cssText = `display: block; height: ${shortfall(line)}px`;
-  text.splitText(startOf(text, line)).before(space); // what follows is the next text
-  return true;
+/** In which the lines stand. */
+function blockOf({ parentElement }: Node): Element {
+  const isInline = parentElement?.parentElement && getComputedStyle(parentElement).display === 'inline';
+  return isInline ? blockOf(parentElement) : (parentElement as Element);
+}
+
+function moveOf(part: Piece['part'], place: DOMRect, missing: number): () => void {
+  if ('splitText' in part) return lineMove(part, place, missing);
+  const [moved, side] = 'cells' in part ? [[...part.cells], 'padding-top'] : [[part], 'margin-top'];
+  const lengths = moved.map((element) => Number.parseFloat(getComputedStyle(element).getPropertyValue(side)) + missing);
+  return () => {
+    for (const [index, { style }] of moved.entries()) style.setProperty(side, `${lengths[index]}px`, 'important');
+  };
+}
+
+function lineMove(text: Text, line: DOMRect, missing: number): () => void {
+  const start = startOf(text, line);
+  return () => {
+    const space = text.ownerDocument.createElement('span');
+    space.style.cssText = `display: block; height: ${missing}px`;
+    text.splitText(start).before(space);
+  };
 }
 
 function linesOf(text: Text, length = text.length): DOMRect[] {

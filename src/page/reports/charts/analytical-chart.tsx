@@ -50,7 +50,7 @@ export const AnalyticalChart = memo(({ chart, rows }: Props) => {
             role="group"
             aria-label={title}
             viewBox={`0 0 ${width} ${height}`}
-            className={classes('block w-full min-w-120 overflow-visible text-ink print:min-w-0!')}
+            className="block w-full min-w-120 overflow-visible text-ink print:min-w-0!"
             style={isDense ? { minWidth: width } : undefined}
           >
             <g aria-hidden>

@@ -31,7 +31,7 @@ export function NodeDetails({ graph, node, links, isNetwork, onClear }: Props) {
         <Button onClick={onClear}>{t('Clear selection')}</Button>
       </div>
       {links.length > 0 && (
-        <ul className="grid max-h-60 gap-0.5 overflow-y-auto text-xs wrap-anywhere text-ink-2">
+        <ul className="grid max-h-60 gap-0.5 overflow-y-auto text-xs print:max-h-none print:overflow-visible wrap-anywhere text-ink-2">
           {links.map(({ id, from, to, label, status }) => (
             <li key={id}>
               {[`${labelOf(from)} ${isNetwork ? '—' : '→'} ${labelOf(to)}`, label, status].filter(Boolean).join(' · ')}

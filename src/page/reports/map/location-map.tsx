@@ -88,7 +88,7 @@ export function LocationMap({ title, locations }: PropsOf<'LocationMap'>) {
       <fieldset
         ref={arrowKeys}
         aria-label={t('Locations')}
-        className="flex max-h-60 min-w-0 flex-wrap gap-1.5 overflow-y-auto"
+        className="flex max-h-60 min-w-0 flex-wrap gap-1.5 overflow-y-auto print:max-h-none print:overflow-visible"
       >
         {locations.map((location) => (
           <button
