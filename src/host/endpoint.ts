@@ -4,7 +4,6 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { failedWith, isMissing } from '../kernel/errors.js';
 import { lockFolder, type Unlock } from '../kernel/folder-lock.js';
 import { listen } from '../kernel/listen.js';
-import { makeFolder } from '../kernel/make-folder.js';
 
 /** Another living process has the data directory. */
 export class OwnerRunning extends Error {
@@ -45,7 +44,6 @@ export class Endpoint {
     accept: (socket: Socket) => void,
     { refreshMs = REFRESH_MS, system = process.platform }: EndpointTerms = {},
   ): Promise<Endpoint> {
-    await makeFolder(folder);
     const endpoint = new Endpoint(accept, await lockAlone(folder, paths, system), system === 'win32');
     try {
       await endpoint.#listenAt(paths);

@@ -1,9 +1,13 @@
 import { defaultBrand } from '../contracts/application.js';
 import { Refusal } from '../contracts/operation.js';
-import { StoredFileError } from '../kernel/json-store.js';
+import { storageFault } from '../kernel/storage-fault.js';
 
 /** Why the application does not start. The language may be what could not be read, so these are in English only. */
 const startErrors = {
+  folder: {
+    title: `Cannot start ${defaultBrand}`,
+    text: 'The folder for its data cannot be used. Allow writing there, or name another folder in RURAVO_DATA_DIR.',
+  },
   endpoint: {
     title: `Cannot start ${defaultBrand}`,
     text: 'Another application owner is running or the local operation endpoint is unavailable.',
@@ -43,7 +47,8 @@ export class StartError extends Error {
 
 function reasonsOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
-  if (error instanceof StoredFileError) return error.reason;
+  const fault = storageFault(error);
+  if (fault) return fault;
   // What lies below other errors is for programmers.
   return error instanceof Refusal && error.cause ? `${error.message} ${reasonsOf(error.cause)}` : error.message;
 }

@@ -4,6 +4,7 @@ import type { OutsideAdapters } from '../connections/service.js';
 import { DesktopLock, Shell, type ShellParts } from '../desktop/service.js';
 import type { WorkerFork } from '../executions/service.js';
 import type { Disposal } from '../kernel/disposal.js';
+import { makeFolder } from '../kernel/make-folder.js';
 import { programFile } from '../kernel/program-file.js';
 import { SettingsStore } from '../settings/service.js';
 import { startLocalServer } from './local-server.js';
@@ -34,6 +35,7 @@ export async function start(
     if (!isWatching(request)) expectWork();
     return text;
   };
+  await makeFolder(directory).catch(cannotStartWithout('folder'));
   // Who has the socket has the data directory, so nothing in it is read before.
   const server = await startLocalServer(directory, answer).catch(cannotStartWithout('endpoint'));
   parts.own('local endpoint', server, (server) => server.close());

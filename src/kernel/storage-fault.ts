@@ -11,9 +11,11 @@ export function storageFault(error: unknown): string | undefined {
   if (error instanceof Refusal && error.code === 'AGENT_STORAGE_FAILED') return error.detail;
   if (error instanceof CodedError && error.code.startsWith('database-')) return error.detail;
   if (isDiskRefusal(error)) {
-    const [reason = ''] = error.message.split(', ');
-    const remedy = failedWith(error, 'ENOSPC', 'EDQUOT') ? 'The disk is full. Make room on it, then retry. ' : '';
-    return `${remedy}${error.path ? `${error.path}: ` : ''}${reason}`;
+    const { path, message } = error;
+    const unsaved = path ? ` This could not be saved: ${path}` : '';
+    if (failedWith(error, 'ENOSPC', 'EDQUOT')) return `The disk is full. Make room on it, then retry.${unsaved}`;
+    const [reason = ''] = message.replace(/^E[A-Z]+: /, '').split(', ');
+    return path ? `${path}: ${reason}` : reason;
   }
   return error instanceof Error && error.cause !== undefined ? storageFault(error.cause) : undefined;
 }

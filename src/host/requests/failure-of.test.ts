@@ -28,7 +28,7 @@ test('what the user can mend names the file and the reason; every other fault of
   });
   expect(messageOf(full)).toMatchObject({
     code: 'AGENT_STORAGE_FAILED',
-    message: expect.stringMatching(/memory\.json: ENOSPC: no space left on device$/),
+    message: expect.stringMatching(/The disk is full\. Make room .*: .*memory\.json$/),
   });
   const hidden = Object.assign(new Refusal('OUTPUT_WRITE_FAILED', 'Not published.'), { cause: full });
   expect(messageOf(hidden).message).toMatch(/Not published\. The disk is full\./);
