@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Browser } from './browser.js';
 import { findBrowsers, snapFolder, startAny } from './browser-program.js';
 import { scratch } from './programs.fixture.js';
@@ -29,6 +29,17 @@ test.skipIf(process.platform === 'win32')(
     await expect(startAny(start, [forbidden])).rejects.toThrow('policy RemoteDebuggingAllowed');
   },
 );
+
+test.skipIf(process.platform === 'win32')('of a browser that stays silent, the user learns what to do', async () => {
+  const profile = await scratch();
+  const program = join(profile, 'silent');
+  await writeFile(program, '#!/bin/sh\necho "Some noise." >&2\nexec sleep 600\n', { mode: 0o700 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const failure = Browser.spawn({ program, profile, headless: true }).failure();
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  expect(await failure).toContain('name another browser in RURAVO_BROWSER');
+});
 
 test('a browser that is a snap keeps its profile where it may write', () => {
   expect(snapFolder(['/snap/bin/chromium'])).toBe(join(homedir(), 'snap/chromium/common'));

@@ -23,6 +23,8 @@ const flags = [
   '--remote-debugging-pipe',
   // It would warn of some of these flags, and of an old system, in a bar above the page.
   '--test-type',
+  // What a page remembers is on the disk a second later, not after up to a minute: the browser can crash.
+  '--enable-aggressive-domstorage-flushing',
   // Nothing that greets, asks, reports or updates: the profile serves this application only.
   '--no-first-run',
   '--no-default-browser-check',
@@ -72,6 +74,7 @@ const ANSWER_MS = 60_000;
 const REFUSAL = 'remote debugging is disallowed';
 const FORBIDDEN =
   'Your organization forbids it to listen to this application (its policy RemoteDebuggingAllowed). Name another browser in RURAVO_BROWSER.';
+const SILENT = 'It has not answered for a minute. Start again, or name another browser in RURAVO_BROWSER.';
 
 export interface BrowserOptions {
   program: string;
@@ -89,25 +92,24 @@ export class Browser {
   /** Resolves when the process has ended, with what it wrote last to standard error. */
   readonly ended: Promise<string>;
   #running = true;
+  /** Why we have ended it. */
+  #obstacle: string | undefined;
   #closing: Promise<void> | undefined;
 
   private constructor(private readonly child: ChildProcess) {
     const [, , stderr, input, output] = child.stdio as [null, null, Readable, Writable, Readable];
     this.connection = new BrowserConnection(input, output);
     let lastWords = '';
-    let obstacle: string | undefined;
     stderr.on('data', (chunk) => {
       const words = `${lastWords}${chunk}`;
       lastWords = words.slice(-500);
-      if (!words.includes(REFUSAL)) return;
-      obstacle = FORBIDDEN;
-      this.#kill();
+      if (words.includes(REFUSAL)) this.#giveUp(FORBIDDEN);
     });
     this.ended = new Promise((resolve) => {
       child.on('error', (error) => resolve(error.message));
       child.on('exit', () => {
         this.#running = false;
-        resolve(obstacle ?? lastWords);
+        resolve(this.#obstacle ?? lastWords);
       });
     });
   }
@@ -142,7 +144,7 @@ export class Browser {
 
   /** Resolves when the browser answers, or has ended without: then with its last words. One that stays silent is ended. */
   async failure(): Promise<string | undefined> {
-    const killer = setTimeout(() => this.#kill(), ANSWER_MS);
+    const killer = setTimeout(() => this.#giveUp(SILENT), ANSWER_MS);
     const answer = this.connection.root.send('Browser.getVersion').then(() => undefined);
     const failure = await Promise.race([answer, this.ended]).catch(() => this.ended);
     clearTimeout(killer);
@@ -160,6 +162,11 @@ export class Browser {
     const killer = setTimeout(() => this.#kill(), CLOSE_MS);
     await this.ended;
     clearTimeout(killer);
+  }
+
+  #giveUp(obstacle: string): void {
+    this.#obstacle = obstacle;
+    this.#kill();
   }
 
   #kill(): void {

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { setTimeout as delay } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { Step } from '../kit/scripted-provider.js';
 import { openChat, showChat } from './open-chat.js';
@@ -47,6 +48,18 @@ test('an answer goes on behind a closed window, and survives the end of the appl
   await application.kill();
   await application.start();
   await (await showChat(desktop)).log.getByText('Execution was interrupted').waitFor(); // although no word of it is there
+});
+
+test('what was typed survives the end of the browser', async () => {
+  const { chat, desktop } = await openChat();
+  await chat.input.fill('Half a sentence');
+  await delay(3_000); // by itself, the browser would keep it in memory for longer
+  const browser = await chat.page.context().browser()?.newBrowserCDPSession();
+  void browser?.send('Browser.crash').catch(() => {});
+  await expect.poll(() => desktop.application.ask('desktop.status'), patience).toMatchObject({ visible: false });
+  await desktop.application.ask('desktop.show');
+  const { input } = await showChat(desktop);
+  await expect.poll(() => input.inputValue(), patience).toBe('Half a sentence');
 });
 
 test('a message that was about to be sent is there again with its files', async () => {
