@@ -85,6 +85,19 @@ test('accounts and connectors follow each other', async () => {
   expect(none.resourceSelection?.connections).toEqual([]);
 });
 
+test('an agent whose connectors wait for their service can be changed', async () => {
+  const { id: agentId, revision, enabledConnectors } = await agents.get('knowledge-curator');
+  expect(enabledConnectors).toContain('google-workspace'); // unknown until the user registers with Google
+  const update = (...connectors: string[]) =>
+    configurations.update({
+      agentId,
+      expectedRevision: revision,
+      patch: { enabledConnectors: [...enabledConnectors, ...connectors], resourceSelection: selecting(binding(1)) },
+    });
+  await expect(update('x')).rejects.toMatchObject({ fields: [`enabledConnectors.${enabledConnectors.length}`] });
+  expect((await update('mail')).resourceSelection?.connections).toEqual([binding(1)]);
+});
+
 test('an agent has the tools of the skills that it is given', async () => {
   const { id, resourceSelection } = await configurations.create(
     { name: 'A', bundledSkills: ['query-site-history'] },

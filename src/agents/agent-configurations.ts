@@ -78,7 +78,8 @@ export class AgentConfigurations {
   ): Promise<AgentRecordSchema> {
     const { agents, icons } = this.services;
     const { agentId, patch } = request;
-    refuse(this.#errorsIn(patch));
+    const saved = await agents.get(agentId);
+    refuse(this.#errorsIn(patch, saved.enabledConnectors));
     if (patch.resourceSelection) await this.#check(patch.resourceSelection);
     const agent = await agents.update({ ...request, patch: await this.#aligned(agentId, patch) }, sources, before);
     const isNewWork = [patch.name, patch.purpose, patch.defaultTask].some((text) => text !== undefined);
@@ -114,10 +115,13 @@ export class AgentConfigurations {
     };
   }
 
-  #errorsIn({ connections, enabledConnectors }: Pick<Patch, 'connections' | 'enabledConnectors'>): FieldErrorSchema[] {
+  #errorsIn(
+    { connections, enabledConnectors }: Pick<Patch, 'connections' | 'enabledConnectors'>,
+    present?: readonly string[],
+  ): FieldErrorSchema[] {
     return [
       ...bindingErrors(this.services.connections, connections),
-      ...connectorConfigurationErrors(this.services.connections, enabledConnectors),
+      ...connectorConfigurationErrors(this.services.connections, enabledConnectors, present),
     ];
   }
 

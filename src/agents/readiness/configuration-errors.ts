@@ -27,12 +27,16 @@ function bindingFault(
   return capabilities.every(isDeclared) ? undefined : 'Choose an existing connection and its declared capabilities.';
 }
 
-/** The connectors that nobody answers to. */
+/**
+ * The connectors that nobody answers to. The `present` ones of an agent are no fault of a change: some come with the
+ * application, and wait until the user has set up their service.
+ */
 export function connectorConfigurationErrors(
   connections: Connections,
   connectorIds: readonly string[] = [],
+  present: readonly string[] = [],
 ): FieldErrorSchema[] {
-  const registered = new Set(connections.connectors().map(({ id }) => id));
+  const registered = new Set([...present, ...connections.connectors().map(({ id }) => id)]);
   return connectorIds.flatMap((id, index) => {
     const message = `Connector ${id} is unavailable. Discover supported IDs with connectors.list.`;
     return registered.has(id) ? [] : [{ field: `enabledConnectors.${index}`, message }];
