@@ -28,16 +28,26 @@ test('an account that was left during a test opens as it is by then, with what t
   expect(await page.getByLabel('Connection name').inputValue()).toBe('Renamed elsewhere');
 });
 
-test('a mail that was being sent when the application ended may have gone out, and the form says so', async () => {
+test('the form opens with the draft that waits, and with what may have gone out when the application ended', async () => {
   const host = new ConnectionsHost();
   const server = { host: 'mail.example.com', port: 993, security: 'tls', username: 'me', authentication: 'password' };
   host.add({ mailConfiguration: { email: 'me@example.com', imap: server, smtp: server } } as never);
   const doubtful = [{ draftId: '1', to: ['ada@example.com'], startedAt: '2027-01-01T10:00:00.000Z' }];
-  host.answers['mail.drafts'] = () => ({ drafts: [], doubtful });
+  const people = { from: 'me@example.com', to: ['berta@example.com'], accepted: [], rejected: [] };
+  const draft = {
+    draftId: '2',
+    revision: 1,
+    state: 'prepared',
+    subject: 'Roses',
+    text: 'I will be at home.',
+    ...people,
+  };
+  host.answers['mail.drafts'] = () => ({ drafts: [draft as never], doubtful });
   const page = await openPage({ host });
   await page.getByRole('tab', { name: 'Resources' }).click();
   await page.getByRole('button', { name: 'Manage', exact: true }).press('Enter');
   const notice = page.getByRole('status').getByText('An email to ada@example.com was being sent');
   await notice.scrollIntoViewIfNeeded();
+  await page.getByText('I will be at home.').waitFor();
   await photograph(page, host, 'mail-doubtful');
 });

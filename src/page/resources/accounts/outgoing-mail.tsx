@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { asSent } from '../../shared/as-sent.js';
 import { ask } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
@@ -29,16 +29,15 @@ export function OutgoingMail({ account, id, message, onMessage, disabled }: Prop
   const { api, busy, perform } = account;
   const [doubtful, setDoubtful] = useState<Data<'mail.drafts'>['doubtful']>();
   const canSend = !disabled && message?.state === 'prepared';
-  useEffect(() => {
-    const nothing = () => {}; // who may not send has nothing in doubt
-    ask(api, 'mail.drafts', { id }).then((reply) => setDoubtful(reply.doubtful), nothing);
-  }, [api, id]);
-  const read = async () => {
+  const read = useCallback(async () => {
     const { drafts, doubtful } = await ask(api, 'mail.drafts', { id });
     setDoubtful(doubtful);
     onMessage(drafts[0]);
     return drafts[0] ? undefined : phrase('No current mail draft.');
-  };
+  }, [api, id, onMessage]);
+  useEffect(() => {
+    read().catch(() => {}); // who may not send has nothing waiting
+  }, [read]);
   const send = ({ draftId, revision: expectedRevision }: OutgoingMessage) =>
     perform(
       'sending',
