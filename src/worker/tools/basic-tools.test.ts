@@ -185,6 +185,15 @@ test('a search shows of a long line what stands around the match, and reads UTF-
   );
 });
 
+test.each(['ls', 'find', 'grep', 'read'])('%s tells what is closed from what is not there', async (tool) => {
+  const { context } = await testAgent({ 'home/garden/plan.txt': 'roses' });
+  const tools = fileTools(context);
+  await expect(callTool(tools, tool, { path: '../../home/garden', pattern: '*' })).rejects.toThrow(
+    'outside this Agent',
+  );
+  await expect(callTool(tools, tool, { path: 'garden', pattern: '*' })).rejects.toThrow('garden does not exist.');
+});
+
 test('a file that is too large to read can be searched', async () => {
   const line = `${'an ordinary line of a log, as there are many'.repeat(20)}\n`;
   const log = `${line.repeat(5_000)}the needle 針\r\n${line}`;

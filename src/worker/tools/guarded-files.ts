@@ -100,15 +100,14 @@ export class GuardedFiles {
     throw new Error('The present version of this file could not be kept for the user, so nothing was written.');
   }
 
-  /** A refusal counts as nothing there. */
+  /** Fails for what the agent may not read: nobody is to hear that the user's own folder is not there. */
   async exists(path: string): Promise<boolean> {
-    try {
-      await this.#guard.check(path, 'read');
-      if (this.snapshot.textOf(path) === undefined && !this.snapshot.namesIn(path)) await access(path);
-      return true;
-    } catch {
-      return false;
-    }
+    await this.#guard.check(path, 'read');
+    if (this.snapshot.textOf(path) !== undefined || this.snapshot.namesIn(path)) return true;
+    return access(path).then(
+      () => true,
+      () => false,
+    );
   }
 
   /** Whether the agent could look there, and there is nothing. Asks the disk alone, and only about places that are open. */
