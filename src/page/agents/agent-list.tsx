@@ -1,6 +1,7 @@
 import { useDeferredValue, useEffect, useMemo } from 'react';
 import { Button } from '../shared/kit/button.js';
 import { Notice } from '../shared/kit/notice.js';
+import { useUiLocale } from '../shared/language/locale.js';
 import { t } from '../shared/language/translate.js';
 import { useStore } from '../shared/store.js';
 import { useFact, useWorkspace } from '../shared/workspace.js';
@@ -20,7 +21,8 @@ interface Props {
 export function AgentList({ library, hasSideBar, onSideBar }: Props) {
   const all = useFact((state) => state.agents);
   const { view, query, status, sort } = useStore(library.view, (state) => state);
-  const sorted = useMemo(() => sortAgents(all, sort), [all, sort]); // not again for every key in the search
+  const locale = useUiLocale(); // some names are translated
+  const sorted = useMemo(() => sortAgents(all, sort), [all, sort, locale]); // not again for every key in the search
   const agents = useMemo(() => filterAgentLibrary(sorted, { view, query, status }), [sorted, view, query, status]);
   useEffect(() => library.keepSelected(agents), [library, agents]);
   return (

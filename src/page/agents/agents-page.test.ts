@@ -48,6 +48,16 @@ test('every agent offers what can be done with it now', async () => {
   expect(await offers('Retired')).toBe('Output');
 });
 
+test('agents are sorted by the names that they have in the language of the window', async () => {
+  const host = hostWithAgents();
+  host.agents.push(fakeAgent({ id: 'daily-manager', name: '每日網路巡檢', ownership: 'system' }));
+  const { page } = await new AgentsScreen(await openPage({ host })).open();
+  const first = page.getByRole('grid').getByRole('row').nth(1);
+  await first.getByText('Ask Ulmira', { exact: true }).waitFor();
+  host.send('onSettingsChanged', { ...host.settings, uiLanguage: 'zh-TW' });
+  await first.getByText('每日網路巡檢', { exact: true }).waitFor();
+});
+
 test('a name and its menu are seen together in a small window', async () => {
   const host = hostWithAgents();
   const size = { width: 560, height: 620 };
