@@ -6,6 +6,8 @@ import { readUsage } from './usage.js';
 
 type SessionEvent<Type extends AgentSessionEvent['type']> = Extract<AgentSessionEvent, { type: Type }>;
 
+const ASKING = 'Contacting the model…';
+
 /** Tells the host what happens in one session, as long as it happens in an execution. */
 export class SessionEvents {
   readonly #tools: ToolEvents;
@@ -26,14 +28,14 @@ export class SessionEvents {
     if (!execution) return;
     switch (event.type) {
       case 'agent_start':
-        execution.progress('Contacting the model…', { category: 'think', status: 'running' });
+        execution.progress(ASKING, { category: 'think', status: 'running' });
         break;
       case 'queue_update':
         execution.inputs?.queueUpdated(event.steering, event.followUp);
         break;
       case 'retry':
         execution.trace('response', 'Model response', event.message);
-        if (event.at > Date.now()) this.#wait(execution, nextAttempt(execution, event));
+        if (event.at > Date.now()) this.#waitUntil(event.at, execution, nextAttempt(execution, event));
         break;
       case 'silence':
         this.#wait(execution, 'The model has sent nothing for a minute…');
@@ -68,6 +70,13 @@ export class SessionEvents {
   #wait(execution: ActiveExecution, label: string): void {
     this.#isWaiting = true;
     execution.progress(label, { category: 'think', status: 'running' });
+  }
+
+  /** From then on the model is asked again, and may take its time. */
+  #waitUntil(time: number, execution: ActiveExecution, label: string): void {
+    this.#wait(execution, label);
+    const askAgain = () => this.#isWaiting && this.active() === execution && this.#wait(execution, ASKING);
+    setTimeout(askAgain, time - Date.now()).unref();
   }
 
   #goOn(execution: ActiveExecution): void {

@@ -171,6 +171,7 @@ test('an answer that broke off is taken back, and the user is told when it is as
   expect(of(events, 'progress').map(({ label }) => label)).toEqual([
     ...asked,
     expect.stringMatching(/^Next attempt at \d\d:\d\d:\d\d: The network connection/),
+    'Contacting the model…',
     'Working…',
   ]);
   expect(of(events, 'trace').filter(({ event }) => event.kind === 'response')).toHaveLength(2);
