@@ -48,10 +48,11 @@ test('an account is removed only as the user has just seen it', async () => {
   const { id } = host.add({ label: 'Work' });
   host.add({ label: 'Home' });
   const agent = { id: 'reporter', name: 'Reporter', revision: 1, removeConnector: true };
+  const assistant = { ...agent, id: 'dar-idovad', name: 'Ask vopras' };
   const preview: Data<'connections.removal.preview'> = {
     ...{ id, kind: 'connection', label: 'Work', impact },
     ...{
-      agents: [agent],
+      agents: [agent, assistant],
       schedules: [{ id: 's', name: 'Every morning' }],
       blocker: 'Finish or stop active Agent work.',
     },
@@ -68,6 +69,7 @@ test('an account is removed only as the user has just seen it', async () => {
   const dialog = page.getByRole('dialog', { name: 'Delete account' });
   const button = (name: string) => dialog.getByRole('button', { name });
   await dialog.getByText('Reporter — service tool also removed').waitFor();
+  await dialog.getByText('Ask Ulmira — service tool also removed').waitFor();
   await photograph(page, host, 'connections-removal');
   expect(await button('Delete account').isDisabled()).toBe(true);
 

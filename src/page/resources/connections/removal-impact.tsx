@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { Notice } from '../../shared/kit/notice.js';
 import { t } from '../../shared/language/translate.js';
 import type { Data } from '../../shared/operations.js';
+import { AgentNames } from '../shared/agent-names.js';
 import { removalTexts } from './removal-texts.js';
 
 /** What would be removed, and what else that would change. */
@@ -16,7 +17,7 @@ export function RemovalImpact({ preview }: { preview: Data<'connections.removal.
         <Affected heading={t('Affected Agents')}>
           {agents.map(({ id, name, removeConnector }) => (
             <li key={id}>
-              <bdi>{name}</bdi>
+              <AgentNames names={[name]} />
               <span className="text-ink-2">
                 {removeConnector
                   ? t(' — service tool also removed')
