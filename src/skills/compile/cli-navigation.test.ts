@@ -12,7 +12,7 @@ test('lists sections in the overview and chapters in the sections, those of one 
   const documents = [
     page('a', '', 'The tool.\n\nCORE COMMANDS\n  --verbose --quiet'),
     page('b', 'repo'),
-    page('c', 'Repo_Tools'),
+    page('c', 'Repo_Tools', 'REPO(1)   Manual   REPO(1)\n\nNAME\n       repo - Keeps tools\n\nSYNOPSIS'),
     page('d', 'repo'),
     { id: 'cli-help-gaps-1', title: 'Help coverage gaps 1', content: 'x: help unavailable' },
     { id: 'other', title: 'No chapter', content: 'Nothing.' },
@@ -30,7 +30,7 @@ test('lists sections in the overview and chapters in the sections, those of one 
 
 - section-root: root — The tool.
 - section-repo: repo — Does it.
-- section-${hash}: Repo_Tools — Does it.
+- section-${hash}: Repo_Tools — repo - Keeps tools
 
 Coverage gaps:
 - cli-help-gaps-1: Help coverage gaps 1

@@ -68,7 +68,7 @@ function sectionMaps(
   return [...families].flatMap(([family, commands]) => {
     const chapters = commands.flat();
     const [first] = chapters;
-    const summary = first?.familySummary || textBelowPartLine(first?.content ?? '')?.split('\n')[0] || family;
+    const summary = first?.familySummary || openingOf(textBelowPartLine(first?.content ?? '') ?? '') || family;
     const entries = chapters.map((chapter) => entryLine(chapter.id, `${chapter.title}; ${partSummary(chapter)}`));
     const batches = batchLines(entries, SECTION_LINES_CHARS);
     return batches.map((lines, index) => {
@@ -83,6 +83,9 @@ function sectionMaps(
     });
   });
 }
+
+/** What a text says of itself. Manual pages do so below a first line that holds their name alone. */
+const openingOf = (text: string): string | undefined => /^NAME\n +(.+)/m.exec(text)?.[1] ?? text.split('\n')[0];
 
 const familyKey = (family: string): string => (/^[a-z0-9-]+$/.test(family) ? family.slice(0, 48) : shortHash(family));
 
