@@ -1,5 +1,5 @@
 import type { ScheduleConfig } from '../../../contracts/schedules/schedule.js';
-import { agentName } from '../../shared/avatar/agent-texts.js';
+import { agentName, nameAmong } from '../../shared/avatar/agent-texts.js';
 import { Button } from '../../shared/kit/button.js';
 import { DateTimeField } from '../../shared/kit/date-time-field.js';
 import { Disclosure } from '../../shared/kit/disclosure.js';
@@ -145,7 +145,7 @@ function AgentChoice({ agentId, isFixed, onChange }: ChoiceProps) {
         label={t('Scheduled Agent')}
         value={agentId}
         disabled={isFixed}
-        choices={sortRows(agents, agentName).map((agent) => ({ value: agent.id, label: agentName(agent) }))}
+        choices={sortRows(agents, agentName).map((agent) => ({ value: agent.id, label: nameAmong(agents, agent) }))}
         onChange={onChange}
       />
     </Field>

@@ -1,12 +1,13 @@
 import { Bot, Files } from 'lucide-react';
 import { type OutputEntrySchema, REMOVED_OUTPUT_GROUP } from '../../../contracts/outputs/output-listing.js';
 import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
+import { shortId } from '../../shared/avatar/agent-texts.js';
 import { Empty } from '../../shared/kit/empty.js';
 import { Skeleton } from '../../shared/kit/skeleton.js';
 import { t } from '../../shared/language/translate.js';
 import { useStore } from '../../shared/store.js';
 import { useFact } from '../../shared/workspace.js';
-import { groupName, shortId } from './group-name.js';
+import { groupName } from './group-name.js';
 import type { OutputView } from './output-view.js';
 import type { Group } from './read-listing.js';
 

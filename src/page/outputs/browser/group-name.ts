@@ -1,11 +1,8 @@
 import { REMOVED_OUTPUT_GROUP } from '../../../contracts/outputs/output-listing.js';
 import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
-import { agentName } from '../../shared/avatar/agent-texts.js';
+import { agentName, shortId } from '../../shared/avatar/agent-texts.js';
 import { t } from '../../shared/language/translate.js';
 import type { Group } from './read-listing.js';
-
-/** The last characters of an id, which tell agents of the same name apart. */
-export const shortId = (id: string): string => id.slice(-8);
 
 /** What the user calls a group of files. */
 export function groupName(agents: readonly AgentDirectoryRow[], group: Group): string {

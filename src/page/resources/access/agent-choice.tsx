@@ -1,4 +1,4 @@
-import { agentName } from '../../shared/avatar/agent-texts.js';
+import { nameAmong } from '../../shared/avatar/agent-texts.js';
 import { Field } from '../../shared/kit/field.js';
 import { LongSelect } from '../../shared/kit/long-select.js';
 import { Notice } from '../../shared/kit/notice.js';
@@ -24,12 +24,11 @@ function Choice({
   const { busy, error, act } = useAct();
   const choices = agents
     .filter(({ kind, archived }) => kind !== 'create' && !archived)
-    .map((agent) => ({
-      value: agent.id,
-      label: agent.allowedConnectionIds.includes(connectionId)
-        ? `${agentName(agent)} · ${t('uses this account')}`
-        : agentName(agent),
-    }));
+    .map((agent) => {
+      const name = nameAmong(agents, agent);
+      const uses = agent.allowedConnectionIds.includes(connectionId);
+      return { value: agent.id, label: uses ? `${name} · ${t('uses this account')}` : name };
+    });
   if (choices.length === 0) return null;
   return (
     <div className="grid w-full max-w-100 gap-2">

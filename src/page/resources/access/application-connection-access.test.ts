@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { openPage } from '../../../../tests/kit/browser.js';
+import { fakeAgent } from '../../shared/bridge.fixture.js';
 import { ConnectionsHost, capability } from '../connections/connections-host.fixture.js';
 
 test('an account that changes while its access is being read is read once more', async () => {
@@ -31,4 +32,20 @@ test('an account that changes while its access is being read is read once more',
   release();
   await page.getByLabel('Prepare and send mail through SMTP').waitFor();
   expect(await page.getByLabel('Read mail through IMAP').count()).toBe(0);
+});
+
+test('the agents to which an account can be given are told apart, also when two have one name', async () => {
+  const host = new ConnectionsHost();
+  host.allowed.add(host.add().id);
+  host.agents.push(
+    ...['11111111', '22222222'].map((end) => fakeAgent({ id: `minutes-${end}`, name: 'Minutes' })),
+    fakeAgent({ id: 'travel', name: 'Travel' }),
+  );
+  const page = await openPage({ host });
+  await page.getByRole('tab', { name: 'Resources' }).click();
+  await page.getByRole('button', { name: 'Manage', exact: true }).press('Enter');
+  await page.getByLabel('Which Agent shall use it?').press('Enter');
+  await page.getByRole('option').first().waitFor();
+  const options = await page.getByRole('option').allTextContents();
+  expect(options.slice(-3)).toEqual(['Minutes · 11111111', 'Minutes · 22222222', 'Travel']);
 });

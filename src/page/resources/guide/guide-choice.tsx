@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react';
-import { agentName } from '../../shared/avatar/agent-texts.js';
+import { nameAmong } from '../../shared/avatar/agent-texts.js';
 import { useBrandName } from '../../shared/brand.js';
 import { ask, type Bridge } from '../../shared/bridge.js';
 import { Button } from '../../shared/kit/button.js';
@@ -97,7 +97,7 @@ function AgentChoice({ agentId, onChange }: { agentId: string; onChange: (agentI
   const agents = useFact((state) => state.agents);
   const choices = agents.map((agent) => ({
     value: agent.id,
-    label: agent.kind === 'ask' ? `Ask ${brand}` : agentName(agent),
+    label: agent.kind === 'ask' ? `Ask ${brand}` : nameAmong(agents, agent),
   }));
   return (
     <Field
