@@ -20,6 +20,7 @@ import type { OutputStore } from '../../outputs/service.js';
 import type { Schedules } from '../../schedules/service.js';
 import type { Equipment } from '../../skills/service.js';
 import type { AccountTraces } from '../../traces/service.js';
+import { failingFields } from '../requests/failing-fields.js';
 import type { Invoke } from '../requests/invoke.js';
 
 /** A permission hangs on each of them, so none can be left out. */
@@ -142,7 +143,7 @@ export class Asking {
   /** The input as its contract gives it. */
   checkedInput(otherwise: ErrorCode = 'INVALID_REQUEST'): Fields {
     const checked = this.contract?.input.safeParse(this.input);
-    if (!checked?.success) throw new Refusal(otherwise);
+    if (!checked?.success) throw new Refusal(otherwise, undefined, checked && failingFields(checked.error, 'input'));
     return checked.data as Fields;
   }
 
