@@ -31,7 +31,9 @@ async function answer(asking: Asking): Promise<Envelope> {
     if (rung.when && !(await rung.when(asking))) continue;
     if ('refuse' in rung) {
       const { code = 'AGENT_PROTECTED', refuse, fields = [] } = rung;
-      throw new Refusal(code, refuse, typeof fields === 'function' ? fields(asking) : fields);
+      // What it names can be long, and what is cut off nobody can ask the user about.
+      const whole = code === 'AGENT_PROTECTED' ? { message: refuse } : undefined;
+      throw new Refusal(code, refuse, typeof fields === 'function' ? fields(asking) : fields, whole);
     }
     const envelope = await rung.answer(asking);
     if (envelope) return envelope;

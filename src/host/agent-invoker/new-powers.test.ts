@@ -47,7 +47,7 @@ async function mayGive(
     improvements: { settingsAfter: async () => settings },
   });
   const [operation, input] = way;
-  const named = `${usersWords} (/bundle.kestrov)`;
+  const named = `${usersWords} (Writer, /bundle.kestrov)`;
   const run = { cwd: '/agents/create-agent', inputs: ['/logs'], uploadedFiles: ['work/uploads/a.log'] };
   return (await ask([operation, input(settings)], { as: 'create-agent', usersWords: named, ...run })).ok;
 }
@@ -86,4 +86,17 @@ test('what an agent can do already needs no word', async () => {
   for (const way of ways.filter(([operation]) => operation !== 'agents.create' && operation !== 'agents.import')) {
     expect([way[0], await mayGive(way, before, 'Improve Writer.', before)]).toEqual([way[0], true]);
   }
+});
+
+test('the instructions of an agent are no file that the user has to name', async () => {
+  const file = { path: 'AGENTS.md', expectedHash: null, content: 'Water the roses.' };
+  const writing: (typeof ways)[number] = ['resources.write', () => ({ agentId, expectedRevision: 1, ...file })];
+  expect(await mayGive(writing, {}, 'Make a gardener.')).toBe(true);
+});
+
+test('whatever the user has to be asked about is told whole', async () => {
+  const packages = ['npm:first-of-the-tools', 'npm:second-of-the-tools'];
+  const request = { name: 'New', ...coding({ packages }) };
+  const answer = await createTestInvoker().ask(['agents.create', request], { as: 'create-agent' });
+  expect(answer).toMatchObject({ error: { message: expect.stringContaining([site, ...packages].join(', ')) } });
 });

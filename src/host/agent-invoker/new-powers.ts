@@ -20,7 +20,7 @@ interface Settings extends Partial<Pick<AgentConfigurationSchema, 'bash' | 'codi
 export async function refusalOfPowers(asking: Asking): Promise<string | undefined> {
   const after = await settingsAfter(asking);
   if (!after) return undefined;
-  const { agentId, path: bundle } = asking.input;
+  const { agentId, path } = asking.input;
   const before = typeof agentId === 'string' ? await asking.services.agents.get(agentId) : undefined;
   if ((after.bash && !before?.bash) || after.plugins?.length) return SWITCHED_ON;
 
@@ -28,7 +28,8 @@ export async function refusalOfPowers(asking: Asking): Promise<string | undefine
   const known = before ? [...programsOf(before), ...foldersOutside(directory, before.inputs)] : [];
   const isNew = (power: string) => !known.includes(power);
   const [written, wished] = await Promise.all([wordsOfUser(asking), wishesOfUser(asking)]);
-  const files = [...foldersOutside(directory, after.inputs ?? []), ...(typeof bundle === 'string' ? [bundle] : [])];
+  const bundle = asking.operation === 'agents.import' ? [String(path)] : [];
+  const files = [...foldersOutside(directory, after.inputs ?? []), ...bundle];
   const unnamed = [
     ...(await unlessNamed(programsOf(after).filter(isNew), (program) =>
       isWritten(isAbsolute(program) ? wished : written, program),
