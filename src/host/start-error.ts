@@ -47,10 +47,8 @@ export class StartError extends Error {
 
 function reasonsOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
-  const fault = storageFault(error);
-  if (fault) return fault;
-  // What lies below other errors is for programmers.
-  return error instanceof Refusal && error.cause ? `${error.message} ${reasonsOf(error.cause)}` : error.message;
+  if (error instanceof Refusal && error.cause) return `${error.message} ${reasonsOf(error.cause)}`;
+  return storageFault(error) ?? error.message; // what lies below other errors is for programmers
 }
 
 /** For `catch`: `await store.load().catch(cannotStartWithout('settings'))`. */
