@@ -123,6 +123,9 @@ test('an import takes over what the user has ticked, of the file that was review
   const agents = await new AgentsScreen(await openPage({ host })).open();
   const { page } = agents;
   await agents.button('Import Agent').click();
+  await page.getByLabel('Bundle file').fill('a.kestrov');
+  await page.keyboard.press('Enter');
+  await page.getByText('Use an absolute file path.').waitFor();
   await page.getByLabel('Bundle file').fill(' /a.kestrov ');
   await agents.button('Review import').click();
   await page.getByText('Enable Bash for this Agent (requested by source)').waitFor();

@@ -31,6 +31,9 @@ const texts = {
   },
 } as const;
 
+/** On any system. */
+const isAbsolute = /^(\/|\\\\|[A-Za-z]:[/\\])/;
+
 /** Takes an agent into a file, or out of it. In English, whatever the language of the page. */
 export function AgentTransferDialog({ api, agentId, onClose }: Props) {
   const form = useId();
@@ -90,9 +93,13 @@ export function AgentTransferDialog({ api, agentId, onClose }: Props) {
       {result ? (
         <Result {...result} />
       ) : (
-        <Form id={form} onSubmit={goOn}>
+        <Form
+          id={form}
+          check={() => ({ path: !isAbsolute.test(file.path) && 'Use an absolute file path.' })}
+          onSubmit={goOn}
+        >
           <fieldset disabled={busy !== undefined} className="grid gap-4">
-            <Field label="Bundle file">
+            <Field name="path" label="Bundle file">
               <div className="flex flex-wrap gap-2">
                 <TextField
                   placeholder="Absolute path to agent.kestrov"
