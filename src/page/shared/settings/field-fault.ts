@@ -11,9 +11,12 @@ export class FieldFault extends Error {
   }
 }
 
-/** What is wrong with which field, as far as that is known. The host names fields by their place in the request. */
+/**
+ * Which fields are at fault, as far as that is known: the words stand beside the buttons, in view whatever category is
+ * open. The host names fields by their place in the request.
+ */
 export function faultsIn(failure: unknown): Faults {
-  if (failure instanceof FieldFault) return { [failure.field]: failure.message };
+  if (failure instanceof FieldFault) return { [failure.field]: true };
   if (!(failure instanceof HostRefusal)) return {};
-  return Object.fromEntries(failure.failure.invalidParameters.map((name) => [name, failure.message]));
+  return Object.fromEntries(failure.failure.invalidParameters.map((name) => [name, true]));
 }

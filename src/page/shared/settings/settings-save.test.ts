@@ -85,7 +85,7 @@ test.each([
     'a model is only part of a known one',
     [settings({ workspaceName: 'New' }), profile({ model: 'gpt' })],
     'The selected model is not available.',
-    { 'low-model': 'The selected model is not available.' },
+    { 'low-model': true },
   ],
 ])('writes nothing when %s, and can be tried again', async (_, changes, error, faults) => {
   const { save, written, onDone } = dialog(...changes);
