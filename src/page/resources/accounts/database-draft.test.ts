@@ -40,6 +40,14 @@ test('each engine begins with its own port', () => {
   expect([sqlServer.port, withEngine(sqlServer, 'postgresql').port]).toEqual([1_433, 5_432]);
 });
 
+test('a password that cannot be kept says what to do first', () => {
+  const detail = 'credential-storage-unavailable: Unlock the keyring.';
+  const { error } = refusal('CONNECTION_READ_FAILED', 'connections.credential.save', detail) as {
+    error: HostRefusal['failure'];
+  };
+  expect(() => namingFields(new HostRefusal(error))).toThrow(/^This computer cannot keep the password\. Unlock/);
+});
+
 test('fields that the host refuses have the names of the form', () => {
   const { error } = refusal('INVALID_REQUEST', 'connections.create') as { error: HostRefusal['failure'] };
   const invalidParameters = ['databaseConfiguration.host', 'databaseConfiguration.port', 'id'];

@@ -25,6 +25,12 @@ const advice = new Map([
   ['server-unknown', phrase('There is no server of this name. Check the host.')],
   ['server-unreachable', phrase('No database server answers there. Check host and port, and whether it is running.')],
   ['database-unknown', phrase('The server has no database of this name. Check the database.')],
+  [
+    'credential-storage-unavailable',
+    phrase(
+      'This computer cannot keep the password. Unlock its keyring, or install one (on Linux GNOME Keyring or KWallet), and save again.',
+    ),
+  ],
   ['query-failed', phrase('The connection failed. Check host, port, database, username, password and TLS.')],
 ]);
 

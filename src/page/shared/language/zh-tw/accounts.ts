@@ -139,6 +139,8 @@ export const accounts = {
   'No database server answers there. Check host and port, and whether it is running.':
     '該處沒有資料庫伺服器回應。請檢查主機與連接埠，以及伺服器是否正在執行。',
   'The server has no database of this name. Check the database.': '伺服器上沒有此名稱的資料庫。請檢查資料庫。',
+  'This computer cannot keep the password. Unlock its keyring, or install one (on Linux GNOME Keyring or KWallet), and save again.':
+    '這部電腦無法保存密碼。請解鎖金鑰圈，或安裝一個（Linux 上為 GNOME Keyring 或 KWallet），然後再儲存一次。',
   'The connection failed. Check host, port, database, username, password and TLS.':
     '連線失敗。請檢查主機、連接埠、資料庫、使用者名稱、密碼與 TLS。',
   'Tests use the saved settings. Save yours first.': '測試會使用已儲存的設定。請先儲存您的變更。',
