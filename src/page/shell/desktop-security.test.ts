@@ -64,6 +64,9 @@ test('removes a password without asking for a new one', async () => {
   expect(sent(host)).toEqual([
     { operation: 'desktop.password', input: { currentPassword: 'secret', newPassword: null } },
   ]);
+  const closed = page.waitForEvent('close');
+  await page.keyboard.press('Escape').catch(() => {}); // the window is gone before the key is up
+  await closed;
 });
 
 test('stays closed to submits while nothing is known of the password, but can be left', async () => {

@@ -68,6 +68,7 @@ export function DesktopSecurity({ api, unlock }: { api: Bridge; unlock: boolean 
       <Form
         ref={form}
         onSubmit={save}
+        onKeyDown={({ key }) => key === 'Escape' && !busy && window.close()}
         className={classes('mx-auto grid gap-4', unlock ? 'mt-[18dvh] max-w-80' : 'mt-6 max-w-90')}
       >
         <header className="grid gap-1">
