@@ -28,7 +28,7 @@ function useColumns(): readonly AgentColumn[] {
     const agent = {
       id: 'agent',
       label: t('Agent'),
-      ...(!isNarrow && { width: hasRoom ? 400 : hasStatus ? 264 : 288 }),
+      ...(!isNarrow && { width: hasRoom ? 400 : 264 }),
     };
     const actions: AgentColumn = {
       id: 'actions',
