@@ -85,10 +85,10 @@ export function Modal({ title, name, icon: Icon, description, onClose, busy, chi
   );
 }
 
-/** What the dialog has led to has the focus already. */
 /** What is written into these is work; what is searched for is not. */
 const fields = 'textarea, input:not([type=search], [type=checkbox], [type=radio], [type=file])';
 
+/** What the dialog has led to has the focus already. */
 const isWriting = () => document.activeElement?.matches('input, textarea');
 
 /** An element, and what it stands in. */
