@@ -68,6 +68,6 @@ test('a full disk is not told of as a mistake in the request', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   onTestFinished(() => void vi.restoreAllMocks());
   expect(await host.ask('schedules.create', { ...dueAtOnce, id: randomUUID(), agentId })).toMatchObject({
-    error: { code: 'AGENT_STORAGE_FAILED', message: expect.stringContaining('no space left') },
+    error: { code: 'AGENT_STORAGE_FAILED', message: expect.stringContaining('The disk is full.') },
   });
 });
