@@ -16,7 +16,7 @@ const showsBlanks = /white-space:\s*(?:pre|break)/i;
 const entities: Readonly<Record<string, string>> = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&amp;': '&' };
 
 /** Text that was written for a page, as it is read there. */
-export const unescaped = (text: string): string =>
+const unescaped = (text: string): string =>
   text.replace(/&(?:lt|gt|quot|amp);/g, (entity) => entities[entity] ?? entity);
 
 /** Hears of a page from its beginning to its end. Every element that opens is closed, whatever the page says. */

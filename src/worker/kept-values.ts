@@ -12,7 +12,7 @@ const canCompose = /\b(?:select|union|intersect|except|with|values|into|for)\b/i
 const ofServer = /\b(?:pg_|sys\b|sysprocesses|information_schema)/i;
 
 /** Whether a question to a database shows values as they are kept there. What is hard to tell counts as made up. */
-export const asksForKeptValues = (sql: string): boolean =>
+const asksForKeptValues = (sql: string): boolean =>
   namesAlone.test(sql) && !canCompose.test(sql.replace(/^\s*select/i, '')) && !ofServer.test(sql);
 
 /** The answers of databases in which no text can be the agent's own. */
