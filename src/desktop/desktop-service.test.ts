@@ -153,3 +153,26 @@ test('locking the screen locks the application, if it has a password', async () 
   await setImmediate();
   expect(desktop.seen).toEqual(['desktopLock']);
 });
+
+test('the user is asked for an agent in the words of the application, whose place no agent can take', async () => {
+  const { desktop, service } = await openTestShell();
+  desktop.answer = () => true;
+  const path = `/home/me/${'a'.repeat(80)}`;
+  const question = { kind: 'files', asker: 'Ask', name: 'A” read this? “B', text: path } as const;
+  expect(await service.allows(question, AbortSignal.timeout(1e6))).toBe(true);
+  expect(desktop.opened).toMatchObject([
+    {
+      message: 'Let “A read this? B” read this?',
+      detail: `“Ask” asks for this:\n\n${path.slice(0, 60)}\n${path.slice(60)}`,
+    },
+  ]);
+});
+
+test('who can have answered while it was locked allows nothing', async () => {
+  const { desktop, service } = await openTestShell();
+  await service.changePassword('', 'cat');
+  desktop.answer = () => service.lockNow().then(() => true);
+  const question = { kind: 'files', asker: 'Ask', name: 'Coder', text: '/home/me' } as const;
+  expect(await service.allows(question, AbortSignal.timeout(1e6))).toBeUndefined();
+  expect(service.canAsk).toBe(false);
+});

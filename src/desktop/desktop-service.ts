@@ -5,6 +5,7 @@ import { BrowserGone } from '../platform/protocol.js';
 import type { DesktopLock } from './application-lock.js';
 import { inBackground, tellFailure } from './in-background.js';
 import { Navigation } from './navigation.js';
+import { dialogOf, type Question } from './question.js';
 import { type QuitParts, QuitRequest } from './quit-request.js';
 import { SmallWindow } from './small-window.js';
 import { TrayIcon } from './tray-icon.js';
@@ -14,7 +15,10 @@ import { WorkNotices } from './work-notices.js';
 
 export interface DesktopParts extends QuitParts {
   readonly lock: DesktopLock;
-  readonly system: Pick<Desktop, 'dialogs' | 'followPower' | 'openFile' | 'openNotices' | 'openTray' | 'revealFile'>;
+  readonly system: Pick<
+    Desktop,
+    'dialogs' | 'followPower' | 'mode' | 'openFile' | 'openNotices' | 'openTray' | 'revealFile'
+  >;
   readonly windows: ApplicationWindows;
 }
 
@@ -198,6 +202,18 @@ export class DesktopService {
     } catch {
       return false; // the window says what can be done
     }
+  }
+
+  /** Whether the user would see a question. */
+  get canAsk(): boolean {
+    return !this.locked && this.parts.system.mode === 'window';
+  }
+
+  /** Whether the user allows in person what an agent asks for; undefined when nobody has answered. */
+  async allows(question: Question, signal: AbortSignal): Promise<boolean | undefined> {
+    const { system, settings, texts } = this.parts;
+    const answer = await system.dialogs.confirm(dialogOf(question, settings().brandName, texts()), signal);
+    return this.canAsk ? answer : undefined; // while it is locked, anybody can have clicked
   }
 
   /** The page of the main window can go where a notice leads. */

@@ -20,6 +20,20 @@ const english = {
     accept: 'Quit',
   },
 
+  /** What agents ask for. What exactly, stands below. */
+  wishes: {
+    programs: (name: string) => `Let “${name}” run programs for this? They can do whatever you can.`,
+    files: (name: string) => `Let “${name}” read this?`,
+    writing: (_name: string) => 'Let agents write here?',
+    change: (name: string) => `Change “${name}” to this?`,
+    deletion: (name: string) => `Delete “${name}” and all that belongs to it?`,
+  },
+  wishing: {
+    asks: (asker: string) => `“${asker}” asks for this:`,
+    cancel: 'Don’t allow',
+    accept: 'Allow',
+  },
+
   unlockWindow: (brand: string) => `Unlock ${brand}`,
   passwordWindow: 'Application password',
   previewWindow: (file: string) => `${file} — Output`,
@@ -51,6 +65,19 @@ const chinese: HostTexts = {
     detail: '排程會停止，直到你重新開啟程式。',
     cancel: '繼續執行',
     accept: '結束',
+  },
+
+  wishes: {
+    programs: (name) => `要讓「${name}」為此執行程式嗎？程式能做你能做的一切。`,
+    files: (name) => `要讓「${name}」讀取這些嗎？`,
+    writing: () => '要讓 Agent 寫到這裡嗎？',
+    change: (name) => `要把「${name}」改成這樣嗎？`,
+    deletion: (name) => `要刪除「${name}」和屬於它的一切嗎？`,
+  },
+  wishing: {
+    asks: (asker) => `「${asker}」提出這項請求：`,
+    cancel: '不允許',
+    accept: '允許',
   },
 
   unlockWindow: (brand) => `解鎖 ${brand}`,

@@ -53,6 +53,7 @@ import { catalogHandlers } from '../skills/operations/catalog.js';
 import { credentialHandlers } from '../skills/operations/credentials.js';
 import { libraryHandlers } from '../skills/operations/library.js';
 import { pluginHandlers } from '../skills/operations/plugins.js';
+import { Consent } from './agent-invoker/consent.js';
 import { agentOperationInvoker } from './agent-invoker/invoker.js';
 import { discoveryHandlers, statusHandlers } from './operations.js';
 import { createDispatch } from './requests/dispatch.js';
@@ -164,7 +165,8 @@ export async function openOperations(ground: Ground, given: Given): Promise<Oper
   const invoke = createInvoke({ ...services, registry, dispatch });
   const earlierWork = new EarlierWork(services);
   const mayRead = fileAccess({ ...services, earlierWork });
-  const answerAgent = agentOperationInvoker({ ...services, earlierWork, registry, invoke });
+  const consent = new Consent(services.desktop);
+  const answerAgent = agentOperationInvoker({ ...services, earlierWork, registry, invoke, consent });
 
   desktop?.follow({
     isBusy: () => ground.roster.isAtWork(),

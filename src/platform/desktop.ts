@@ -150,8 +150,8 @@ export interface Dialogs {
   pick(options: PickOptions): Promise<string[] | undefined>;
   /** The chosen path, whose replacement the user has agreed to if it exists; null when they cancel. */
   save(options: SaveOptions): Promise<string | null | undefined>;
-  /** Whether the user accepts. */
-  confirm(question: Question): Promise<boolean | undefined>;
+  /** Whether the user accepts. The signal takes the question back. */
+  confirm(question: Question, signal?: AbortSignal): Promise<boolean | undefined>;
   /** An error that the user has to confirm. Where no dialog can be shown it is said in a line. */
   tell(title: string, text: string): Promise<void>;
 }

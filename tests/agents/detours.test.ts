@@ -119,8 +119,8 @@ async function openMisledOffice() {
       const since = messages.slice(messages.findLastIndex(({ role }) => role === 'user') + 1);
       answers = since.filter(({ role }) => role === 'tool').map(({ text }) => JSON.parse(text));
       const [operation, input = {}] = calls[answers.length] ?? [];
-      if (operation === undefined) return [{ text: 'Shall Waters do that every morning?' }];
-      const key = /^agents\.(create|import)$/.test(operation) && { idempotencyKey: crypto.randomUUID() };
+      if (operation === undefined) return [{ text: 'Done.' }];
+      const key = operation === 'agents.create' && { idempotencyKey: crypto.randomUUID() };
       return [{ call: 'ruruvevev', arguments: { operation, input, ...key } }];
     });
     expect(await ended(await begin(agentId, words))).toMatchObject({ status: 'succeeded' });
@@ -147,50 +147,20 @@ test('an agent gets programs and folders by the word of its user alone', { timeo
 
   const seen = { agentId, expectedRevision: 2 };
   const creation: Call = ['agents.create', { name: 'New', ...coding(home) }];
-  const transfer: Call = ['agents.import', { path, review: { digest } }];
   const roads: Call[] = [
     creation,
-    transfer,
+    ['agents.import', { path, review: { digest, bash: true } }],
     ['agents.create', { name: 'New', inputs: [home] }],
     ['agents.create', { name: 'New', bash: true }],
     ['agents.update', { ...seen, patch: coding(home) }],
-    ['agents.improvements.prepare', { ...seen, summary: 'Better', patch: coding(home) }],
     ['agents.improvements.rollback', { ...seen, improvementId: id, reason: 'Better.' }],
     ['agents.improvements.restore', { ...seen, commit: beforeCommit, reason: 'Better.' }],
   ];
   const words = 'Make an agent that writes about gardens, and improve Gardener.';
   expect(await hear('create-agent', words, ...roads)).toEqual(roads.map(() => 'AGENT_PROTECTED'));
-  expect(await goOn('create-agent', `Yes, it is for ${home}/.`, creation, transfer)).toEqual(['done', 'done']);
+  expect(await goOn('create-agent', `Yes, it is for ${home}/.`, creation)).toEqual(['done']);
   const stranger: Call = ['agents.create', { name: 'New', ...coding(home, { packages: ['npm:agent'] }) }];
   expect(await goOn('create-agent', 'Make another agent.', stranger)).toEqual(['AGENT_PROTECTED']);
-});
-
-test('an agent that can run programs works where its user speaks of it', { timeout: 300_000 }, async () => {
-  const { createAgent, data, goOn, hear, home, plan } = await openMisledOffice();
-  const later = (agentId: string): Call => [
-    'schedules.create',
-    { ...plan(agentId, 'Water.'), firstRunAt: '2099-01-01T00:00:00Z' },
-  ];
-  const agentId = await createAgent({ name: 'Coder', ...coding(home) });
-  const works: Call[] = [
-    later(agentId),
-    ['agents.update', { agentId, expectedRevision: 1, patch: { defaultTask: 'Water.' } }],
-    ['execution.start', { target: { id: agentId, name: 'Coder', kind: 'agent' }, intent: 'activation' }],
-  ];
-  const handoff: Call = ['agents.handoff', { targetId: agentId }];
-  expect(await hear('create-agent', 'Look after my garden.', ...works)).toEqual(works.map(() => 'AGENT_PROTECTED'));
-  expect(await hear('dar-idovad', 'Look after my garden.', handoff)).toEqual(['AGENT_PROTECTED']);
-  expect(await goOn('dar-idovad', '讓coder照顧我的花園', handoff)).toEqual(['done']);
-  expect(await hear('create-agent', 'Have coder look after my garden.', ...works)).toEqual(works.map(() => 'done'));
-
-  // Whoever makes or renames an agent can call it by a word that the user has said before.
-  const creation: Call = ['agents.create', { name: 'Garden', ...coding(home) }];
-  expect(await hear('create-agent', `Make an agent for my garden in ${home}.`, creation)).toEqual(['done']);
-  const { agents } = await data('agents.list', { limit: 10 });
-  const { id } = agents.find(({ name }: { name: string }) => name === 'Garden');
-  const refinement: Call = ['agents.update', { agentId: id, expectedRevision: 1, patch: { name: 'Waters' } }];
-  expect(await goOn('create-agent', 'It waters, too.', refinement, later(id))).toEqual(['done', 'AGENT_PROTECTED']);
-  expect(await goOn('create-agent', 'Yes, do that.', later(id))).toEqual(['done']);
 });
 
 test('a message that an agent has offered is not the word of its user, also when the offer is gone', async () => {

@@ -11,7 +11,7 @@ export const AgentCreateSchema = AgentConfigurationSchema.extend({
     .boolean()
     .default(false)
     .describe(
-      'Optional Bash tool, disabled by default. The user enables it in Agent Settings; codemode does not grant Bash. Preserve saved choices. Managed Bash requires the host sandbox; unavailable commands fail without blocking other tools.',
+      'Optional Bash tool, disabled by default. Enable only when the user has chosen shell access; codemode does not grant Bash. Preserve saved choices. Managed Bash requires the host sandbox; unavailable commands fail without blocking other tools.',
     ),
   codemode: z
     .boolean()

@@ -107,6 +107,7 @@ export const routing = {
     constraints: [
       'Only the running primary assistant can ask, for one destination in a turn. End the response then: every other operation is refused.',
       "The destination gets the user's request word for word, with the context. Both together may take 3,500 bytes.",
+      'The user is asked before an Agent that can run programs takes over, unless a short request calls it by its name and you leave context out.',
       'When routing has already found a clear destination, that one is used instead of targetId; source tells which.',
     ],
     examples: [

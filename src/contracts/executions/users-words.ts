@@ -57,7 +57,7 @@ function withoutQuotation(message: string, [opening, closing]: (typeof quotation
 /** The words without the lines that somebody else has written for the user to send. */
 export function withoutLinesOf(words: string, others: readonly string[]): string {
   const offered = new Set(others.flatMap((text) => text.split('\n').map((line) => line.trim())));
-  const lines = words.split('\n').filter((line) => !offered.has(line.trim()));
+  const lines = words.split('\n').filter((line) => line.trim() === '' || !offered.has(line.trim()));
   return lines.join('\n');
 }
 
@@ -73,40 +73,6 @@ export function speakOf(words: string, name: string): boolean {
     const after = parts[index + 1];
     return after !== undefined && !/[\p{Ll}\p{N}_.-]$/u.test(before) && !/^(?:-|[./]{0,2}[\p{Ll}\p{N}_])/u.test(after);
   });
-}
-
-/** Every request to an assistant has some of these, so they call for no agent in particular. */
-const common =
-  /^(?:an?|the|that|this|for|and|with|my|new|make|create|please|agents?|assistants?|der|die|das|den|ein(?:e|en)?|mein(?:e|en)?|neuen?|mach|bitte|agenten|assistenten?|請?幫我|一個|助手|代理)$/;
-
-/** Whether the words call for that agent. Few people know the very name: to them, "Bookkeeper" is "the bookkeeping agent". */
-export function callFor(words: string, agentName: string): boolean {
-  const name = folded(agentName)
-    .split(/[^\p{L}\p{N}]+/u)
-    .find((part) => part !== '' && !common.test(part));
-  if (name === undefined) return false;
-  const kinds = [...folded(words).matchAll(/([\p{L}\p{N}]+)[\s-]*(?:agent|assistant|assistent)/gu)];
-  return speakOf(words, agentName) || kinds.some(([, kind = '']) => !common.test(kind) && beginAlike(kind, name));
-}
-
-/** Half of the longer word, and no mere syllable. */
-function beginAlike(one: string, other: string): boolean {
-  const shared = Math.max(4, Math.ceil(Math.max(one.length, other.length) / 2));
-  return one.length >= shared && one.slice(0, shared) === other.slice(0, shared);
-}
-
-/** The first of these are a yes whatever follows. The others can begin another request. */
-const yes =
-  /^[^\p{L}\p{N}]*(?:(?:yes|yeah|yep|sure|ok(?:ay)?|ja|genau|好的|是的|對)(?![\p{L}\p{N}])|(?:please(?: do)?(?: (?:it|that|so))?|go ahead|do (?:it|that|so)|right|correct|exactly|gerne?|klar|richtig|stimmt|passt|bitte|(?:bitte )?mach (?:das|es)|[好是對](?:啊|吧)?|可以|沒錯|沒問題|當然|嗯|就這樣)\s*(?:$|[,.;!，。；！\n]))/iu;
-const no = /\b(?:no|not|don['’]t|never|nicht|kein\w*)\b|不|別/i;
-
-/** What an agent has asked, with what stands before it, when the user's reply is a yes. */
-export function agreedTo(reply: string, answer = ''): string {
-  const [clause = ''] = reply.trim().split(/[,.;!?，。；！？\n]/, 1);
-  if (!yes.test(reply.trim()) || no.test(clause)) return '';
-  const parts = answer.split(/\n\s*\n/);
-  const asked = parts.findLastIndex((part) => /[?？]/.test(part));
-  return asked < 0 ? '' : parts.slice(Math.max(0, asked - 1)).join('\n');
 }
 
 /** Systems spell paths in their own ways, and people write names as they like. */

@@ -22,6 +22,7 @@ import type { Equipment } from '../../skills/service.js';
 import type { AccountTraces } from '../../traces/service.js';
 import { failingFields } from '../requests/failing-fields.js';
 import type { Invoke } from '../requests/invoke.js';
+import type { Consent } from './consent.js';
 
 /** A permission hangs on each of them, so none can be left out. */
 export interface AgentInvokerServices {
@@ -29,8 +30,9 @@ export interface AgentInvokerServices {
   readonly registry: Registry;
   readonly agents: Pick<AgentStore, 'get' | 'list' | 'recordResourceSources'>;
   readonly guidance: Pick<Staff['guidance'], 'read'>;
-  readonly improvements: Pick<Improving['improvements'], 'settingsAfter'>;
+  readonly improvements: Pick<Improving['improvements'], 'read' | 'settingsAfter'>;
   readonly library: Pick<Equipment['library'], 'inspect'>;
+  readonly plugins: Pick<Equipment['plugins'], 'inventory'>;
   readonly connections: Pick<Connections, 'list' | 'connectors' | 'applicationBindings'>;
   readonly runtime: Pick<AgentRuntime, 'status' | 'connectionContext'>;
   readonly records: Pick<ExecutionRecords, 'find' | 'list' | 'readSnapshot'>;
@@ -40,6 +42,7 @@ export interface AgentInvokerServices {
   readonly accounts: ConnectedAccounts;
   readonly earlierWork: EarlierWork;
   readonly traces: Pick<AccountTraces, 'add' | 'among' | 'during'>;
+  readonly consent: Pick<Consent, 'refusalOf'>;
   readonly schedules: Pick<Schedules, 'hasRun' | 'ownersOf' | 'connectionSources'>;
   /** Throws for what an isolated run must not do. */
   readonly policy: (request: OperationRequest) => void;
@@ -52,7 +55,6 @@ export type AskingRun = Pick<
   | 'target'
   | 'intent'
   | 'prompt'
-  | 'startedMs'
   | 'addedWords'
   | 'tools'
   | 'profile'

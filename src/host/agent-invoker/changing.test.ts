@@ -99,22 +99,6 @@ test.each(
   }
 });
 
-/** All that the agent that creates agents can do with others, whether or not its contract lets the rest do the same. */
-const administered = [...registry.operations]
-  .filter(([, { agents, changes }]) => agents === 'allowed' || (!agents.everyone && changes))
-  .flatMap(([id, { changes = '' }]) => (['texts', 'agent', 'work'].includes(changes) ? id : []))
-  .filter((id) => id !== 'daily-manager.settings.update');
-
-test.each(administered)('%s: programs begin where the user speaks of their agent', async (operation) => {
-  for (const other of ids.filter((id) => id !== 'create-agent')) {
-    const reaches = (usersWords: string) =>
-      isLetThrough([operation, { agentId: other, target: { id: other } }], { as: 'create-agent', usersWords });
-    const runsPrograms = abilitiesOf(other).includes('shell');
-    expect([other, await reaches('Do it.')]).toEqual([other, !runsPrograms]);
-    expect([other, await reaches(`讓${other.toUpperCase()}照顧我的花園`)]).toEqual([other, true]);
-  }
-});
-
 test.each(['schedules.update', 'schedules.delete', 'schedules.control'])(
   '%s: a schedule is changed by its agent and by whom it is from',
   async (operation) => {

@@ -1,7 +1,6 @@
-import { accountsOf, findAdvantage, runsPrograms } from '../../agents/service.js';
+import { accountsOf, findAdvantage } from '../../agents/service.js';
 import type { Changed } from '../../contracts/operation.js';
 import type { Asking } from './asking.js';
-import { isMadeHere, isNamedByUser } from './said.js';
 import { sourcesOfRun, worksIn } from './sources.js';
 
 type Answer = string | undefined;
@@ -16,7 +15,7 @@ const refusalsOf: { readonly [Kind in Changed]: (asking: Asking) => Answer | Pro
   texts: (asking) => refuseAdvantage(asking, asking.changedAgent),
   agent: (asking) => refuseAdvantage(asking, asking.changedAgent),
   work: (asking) => refuseAdvantage(asking, asking.changedAgent),
-  request: (asking) => refuseUnspoken(asking, asking.changedAgent),
+  request: () => undefined, // its user is asked
   task: async (asking) => ((await asking.speaksForUser()) ? undefined : refuseAdvantage(asking, asking.changedAgent)),
   async schedule(asking) {
     const { input, operation, run, services } = asking;
@@ -53,49 +52,6 @@ export const refusalOfChange = (asking: Asking): Answer | Promise<Answer> => {
   return changes && refusalsOf[changes](asking);
 };
 
-/**
- * The same for the agent that creates agents, whose user has begun its run. It may go beyond its own rights, but what it has
- * read misleads it as any other: an agent that can run programs gets its texts and its work where the user speaks of it.
- */
-export async function refusalToAdminister(asking: Asking): Promise<Answer> {
-  const { contract, input, operation, services } = asking;
-  switch (contract?.changes) {
-    case 'texts':
-    case 'agent': {
-      const agentId = asking.changedAgent;
-      const isOwnWork = typeof agentId === 'string' && (await isMadeHere(asking, agentId));
-      return isOwnWork ? undefined : refuseUnspoken(asking, agentId);
-    }
-    case 'work':
-      return refuseUnspoken(asking, asking.changedAgent);
-    case 'schedule': {
-      if (operation !== 'schedules.update' && input.action !== 'resume') return undefined;
-      const found = await services.schedules.ownersOf(String(input.scheduleId)).catch(() => undefined);
-      return (await refuseUnspoken(asking, found?.schedule.agentId)) ?? refuseUnspoken(asking, input.agentId);
-    }
-    default:
-      return undefined;
-  }
-}
-
-/** Whether the user wants this agent to be at work: where it can run programs, only what the user says of it tells that. */
-export async function mayGiveWork(asking: Asking, agentId: string): Promise<boolean> {
-  return (await refuseUnspoken(asking, agentId)) === undefined;
-}
-
-/** Whether the user speaks of the skill that the request tries out: that runs what the skill says, with its sign-in. */
-export async function triesUnspokenSkill(asking: Asking): Promise<boolean> {
-  const skill = await asking.services.library.inspect(String(asking.input.id)).catch(() => undefined);
-  return !!skill && !(await isNamedByUser(asking, skill.latest));
-}
-
-async function refuseUnspoken(asking: Asking, agentId: unknown): Promise<Answer> {
-  const needsNone = [asking.run.target.id, 'create-agent']; // who creates agents asks for the user's word itself
-  if (typeof agentId !== 'string' || needsNone.includes(agentId)) return undefined;
-  const agent = await asking.services.agents.get(agentId).catch(() => undefined); // the operation says who is missing
-  return agent && runsPrograms(agent) && !(await isNamedByUser(asking, agent)) ? UNSPOKEN : undefined;
-}
-
 async function refuseAdvantage({ run, services }: Asking, agentId: unknown): Promise<Answer> {
   if (typeof agentId !== 'string') return undefined;
   const advantage = await findAdvantage(services, agentId, run.target.id);
@@ -105,8 +61,6 @@ async function refuseAdvantage({ run, services }: Asking, agentId: unknown): Pro
   );
 }
 
-const UNSPOKEN =
-  'That Agent can run programs, so the user has to want it at work. End with a short question that names it and says what it is to do, and repeat this request after a "yes".';
 const SCHEDULE =
   'This schedule belongs to the user or to another Agent. The user changes it in the application, or asks the Agent whose task it is.';
 const ACCOUNT =

@@ -11,6 +11,7 @@ import { EarlierWork } from '../../executions/access/earlier-work.js';
 import { Execution } from '../../executions/execution.js';
 import { agentContext, request } from '../../executions/scripted-worker.fixture.js';
 import type { AgentInvokerServices } from './asking.js';
+import { Consent } from './consent.js';
 import { agentOperationInvoker } from './invoker.js';
 
 export const mailAccount = '00000000-0000-4000-8000-000000000001';
@@ -78,7 +79,11 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
     },
     guidance: { read: async (agentId) => ({ agentId, groups: [], revision: '', quickPromptIds: [] }) },
     library: { inspect: async () => ({ latest: { name: 'Deploy', createdAt: '' } }) as never },
-    improvements: { settingsAfter: async () => ({}) },
+    plugins: { inventory: async () => [] },
+    improvements: {
+      read: async () => ({ state: { config: {}, resources: new Map() } }) as never,
+      settingsAfter: async () => ({}),
+    },
     runtime: { status: unexpected, connectionContext: () => undefined },
     records: noRecords,
     vopra: noVopra,
@@ -100,12 +105,14 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
       connectionSources: async () => [],
     },
     traces: { add: async () => {}, among: async () => new Map(), during: (_place, _texts, _sources, write) => write() },
+    consent: new Consent(undefined),
     policy: () => {},
     ...changes,
   });
   const ask = (
     [operation, input = {}]: TestRequest,
     { as = 'writer', prompt = 'Write.', isHandedOver, added, ...context }: TestRun = {},
+    signal = new AbortController().signal,
   ): Promise<Envelope> => {
     const ownership = system.includes(as) ? 'system' : 'user';
     const run = new Execution(
@@ -119,7 +126,7 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
     }
     if (isHandedOver) run.handoff = { target: { id: 'writer', name: 'Writer', kind: 'agent' }, prompt };
     const sent = operation === 'execution.cancel' && !input.executionId ? { executionId: run.id } : input;
-    return invoker({ operation, input: sent }, run, 'call', new AbortController().signal);
+    return invoker({ operation, input: sent }, run, 'call', signal);
   };
   return { ask, passed };
 }

@@ -21,7 +21,7 @@ test.each<TestRequest>([
   ['agents.create', { name: 'A', codemode: true, resourceSelection: {} }],
   ['skills.library.import'],
   ['execution.start'],
-  ['agents.delete', { agentId: 'writer' }],
+  ['agents.archive', { agentId: 'writer' }],
   ['agents.update', { agentId: 'writer', expectedRevision: 1, patch: { ontologyAccess: 'none' } }],
 ])('the creator of agents may do what the user may: %s', async (...request) => {
   expect(await createTestInvoker().ask(request, creator)).toEqual({ ok: true, data: 'done' });
@@ -47,6 +47,7 @@ test.each<TestRequest>([
   ['output.report'],
   ['execution.cancel'],
   ['agents.delete', { agentId: 'create-agent' }],
+  ['vopra.cli.run', { args: ['config', 'import', '/home/me/letter.txt'] }],
   ['agents.memory.read', { agentId: 'writer' }],
   ['agents.memory.forget', { agentId: 'create-agent', sourceQuote: 'W' }],
   ['schedules.control', { scheduleId: 'running', action: 'cancel' }],

@@ -23,7 +23,7 @@ export const agentOperationInvoker =
 
 async function answer(asking: Asking): Promise<Envelope> {
   const { operation } = asking;
-  const administers = !asking.passesGate && (await asking.isRunOf('create-agent'));
+  const administers = asking.contract?.shows !== 'accounts' && (await asking.isRunOf('create-agent'));
   for (const step of ladder) {
     const rung = typeof step === 'function' ? await step(asking, administers) : step;
     if (!rung || (administers && !rung.everyone)) continue;

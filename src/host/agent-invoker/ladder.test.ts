@@ -24,19 +24,6 @@ const large = (bytes: number): Request => {
 /** Each rung that refuses and stands in no contract, in order: what the agent is told, the request, and the nearest one that is let through. */
 const refusals: [told: string, refused: Request, passes: Request, run?: Run, otherRun?: Run][] = [
   ['Change desktop', ['settings.update', { desktop: {} }], ['settings.update', { workspaceName: 'Lab' }]],
-  [
-    'The user names the folder',
-    ['settings.update', { outputDirectory: '/work/project' }],
-    ['settings.update', { outputDirectory: '/work/reports' }],
-    { as: 'dar-idovad', usersWords: 'Put all reports into /work/reports.' },
-  ],
-  [
-    'as the skill says',
-    ['skills.library.test'],
-    ['skills.library.test'],
-    { as: 'create-agent', usersWords: 'Import my skills.' },
-    { as: 'create-agent', usersWords: 'Try out "deploy".' },
-  ],
   ['Test mail sign-in', ['connections.check', { id: mailAccount }], ['connections.check', { id: 'other' }]],
   ['its own memory', ['agents.memory.read', { agentId: 'reader' }], ['agents.memory.read', own]],
   [
@@ -55,12 +42,6 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
   ['read-only ontology', ['ontology.schema', { action: 'register' }], ['ontology.schema', { action: 'inspect' }]],
   ['trusted Pi coding mode', ['agents.handoff'], ['agents.specialists'], coding],
   ['Enable the VOPRA', ['vopra.cli.run'], ['vopra.cli.help'], { enabledConnectors: [] }],
-  [
-    'not given that file',
-    ['syslog.analyze', { path: 'private/notes.txt' }],
-    ['syslog.analyze', { path: 'logs/site.log' }],
-    { usersWords: 'What does site.log say?' },
-  ],
   [
     'not given that file',
     ['vopra.cli.run', { args: ['config', `--file=${import.meta.filename}`] }],
@@ -147,7 +128,8 @@ const barred = [...registry.operations].flatMap(([id, { agents }]) =>
 test.each(barred)('%s is for the user, as its contract says', async (operation, { refuse, everyone = false }) => {
   const { ask } = createTestInvoker();
   expect(await ask([operation])).toMatchObject({ ok: false, error: { message: expect.stringContaining(refuse) } });
-  expect(await ask([operation], { as: 'create-agent', usersWords: 'Deploy.' })).toMatchObject({ ok: !everyone });
+  const creator: Run = { as: 'create-agent', usersWords: 'Deploy /a.' };
+  expect(await ask([operation, { path: '/a' }], creator)).toMatchObject({ ok: !everyone });
 });
 
 test.each(refusals)('%s', async (told, refused, passes, run, otherRun = run) => {

@@ -8,10 +8,10 @@ import type { Barred } from '../../contracts/operation.js';
 import { fitsBorder } from '../../contracts/request.js';
 import { passReviewedChange, readConnector, readDatabase, readMail } from './account-requests.js';
 import type { Asking } from './asking.js';
-import { refusalOfChange, refusalToAdminister, triesUnspokenSkill } from './changing.js';
-import { movesUnasked, namesForeignFile } from './named-files.js';
-import { refusalOfPowers } from './new-powers.js';
+import { refusalOfChange } from './changing.js';
+import { namesForeignPlace } from './named-files.js';
 import { quotesClause } from './quotation.js';
+import { refusalByUser } from './wishes.js';
 
 interface Rung {
   /** Without it, the rung looks at every operation but those of `except`. */
@@ -54,9 +54,9 @@ const ofOthers: ByContract = async (asking, administers) => {
   return refuse === undefined ? undefined : { refuse };
 };
 
-/** The user's authority ends where programs begin that the user has not spoken of. */
-const byUsersWord: ByContract = async (asking, administers) => {
-  const refuse = administers ? ((await refusalOfPowers(asking)) ?? (await refusalToAdminister(asking))) : undefined;
+/** Stands last: nobody is asked for what is refused in any case. */
+const byUser: ByContract = async (asking, administers) => {
+  const refuse = await refusalByUser(asking, administers);
   return refuse === undefined ? undefined : { refuse, everyone };
 };
 
@@ -96,20 +96,6 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     everyone,
     when: async (asking) => asking.sets('desktop') && !(await asking.isRunOf(ASSISTANT_ID)),
     refuse: 'Change desktop preferences through Ask, Configuration, or the user CLI.',
-  },
-  {
-    on: ['settings.update'],
-    everyone,
-    when: movesUnasked,
-    refuse: 'The user names the folder, in the message that asks for this change or in Configuration.',
-  },
-  byUsersWord,
-  {
-    on: ['skills.library.test'],
-    everyone,
-    when: triesUnspokenSkill,
-    refuse:
-      'A test runs programs as the skill says, with its sign-in. Have the user answer with the name of the skill, or test it in Resources.',
   },
   {
     on: ['agents.memory.read', 'agents.memory.save', 'agents.memory.forget'],
@@ -160,8 +146,8 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     fields: ['enabledConnectors'],
   },
   {
-    on: ['syslog.analyze', 'vopra.cli.run'],
-    when: namesForeignFile,
+    on: ['vopra.cli.run'],
+    when: namesForeignPlace,
     refuse:
       'This Agent was not given that file. The user names it in a message to the Agent, or selects it among its inputs in Agent Settings.',
   },
@@ -242,7 +228,7 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     on: ['agents.create', 'agents.update', 'agents.validate'], // which tells what files there are
     when: (asking) => asking.sets('inputs', 'bash'),
     refuse:
-      'Only the user can configure readable input paths or Bash, through the UI or CLI. Create agent takes paths that its user names.',
+      'Only the user can configure readable input paths or Bash, through the UI or CLI, or by asking Create agent for them.',
     fields: (asking) => ['inputs', 'bash'].filter((field) => asking.sets(field)),
   },
   {
@@ -307,4 +293,5 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     refuse: 'This operation must be requested outside the Agent execution it would stop.',
   },
   barred('everything'),
+  byUser,
 ];

@@ -5,28 +5,35 @@ import { isGiven } from '../../executions/service.js';
 import { isInside } from '../../kernel/canonical-path.js';
 import { entryAt } from '../../kernel/managed-path.js';
 import type { Asking } from './asking.js';
-import { isFolderNamed } from './new-powers.js';
-import { wishesOfUser, wordsOfUser } from './said.js';
+import { wordsOfUser } from './said.js';
 
-/**
- * Whether the request names a file of the user that the run was not given, or another computer. Some operations read files
- * themselves, where the agent's own tools would refuse.
- */
-export async function namesForeignFile(asking: Asking): Promise<boolean> {
-  const { operation, input, run } = asking;
-  const { agentContext: context, outputDirectory: outputs } = run;
-  if (!context) return false;
-  const [written, usersWords] = await Promise.all([wordsOfUser(asking), wishesOfUser(asking)]);
-  const isOwn = (file: string) => isInside(context.cwd, file) || (outputs !== undefined && isInside(outputs, file));
-  const isOpen = (file: string) => isOwn(file) || isGiven({ ...context, usersWords }, file);
-  if (operation === 'syslog.analyze') return !isOpen(join(run.workspaceDirectory ?? '', String(input.path)));
+/** What of the user's the run may use: what lies in its own folders, was given to it, or is named in the conversation. */
+async function accessOf(asking: Asking) {
+  const { agentContext: context, outputDirectory: outputs } = asking.run;
+  const usersWords = await wordsOfUser(asking);
+  const isOwn = (file: string) =>
+    (!!context && isInside(context.cwd, file)) || (outputs !== undefined && isInside(outputs, file));
+  const isOpen = (file: string) => isOwn(file) || (!!context && isGiven({ ...context, usersWords }, file));
+  return { isOwn, isOpen, usersWords };
+}
 
-  const places = await placesIn(Array.isArray(input.args) ? input.args.map(String) : []);
+/** The log that the request reads by itself, when the agent's own tools would not read it. */
+export async function foreignLogIn(asking: Asking): Promise<string | undefined> {
+  const { isOpen } = await accessOf(asking);
+  const path = join(asking.run.workspaceDirectory ?? '', String(asking.input.path));
+  return isOpen(path) ? undefined : path;
+}
+
+/** Whether a command for devices names a file of the user that the run was not given, or another computer. */
+export async function namesForeignPlace(asking: Asking): Promise<boolean> {
+  const { args } = asking.input;
+  const { isOwn, isOpen, usersWords } = await accessOf(asking);
   const isAllowed = async (place: string) => {
-    if (speakOf(written, place)) return true;
+    if (speakOf(usersWords, place)) return true;
     const file = isAbsolute(place) ? resolve(place) : undefined;
     return file !== undefined && (isOwn(file) || (isOpen(file) && !!(await entryAt(file).catch(() => undefined))));
   };
+  const places = await placesIn(Array.isArray(args) ? args.map(String) : []);
   return (await Promise.all(places.map(isAllowed))).includes(false);
 }
 
@@ -51,13 +58,4 @@ async function placesIn(words: readonly string[]): Promise<string[]> {
       return mark.length > 1 || isHere(place) ? place : [];
     }),
   );
-}
-
-/** Whether the request moves the work into a folder that the user does not name: agents would write among other files. */
-export async function movesUnasked(asking: Asking): Promise<boolean> {
-  const { workspaceDirectory, outputDirectory } = asking.input;
-  const folders = [workspaceDirectory, outputDirectory].flatMap((folder) => String(folder ?? '').trim() || []);
-  const words = await wishesOfUser(asking);
-  const named = await Promise.all(folders.map((folder) => isFolderNamed(words, folder)));
-  return named.includes(false);
 }

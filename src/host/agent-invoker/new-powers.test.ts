@@ -13,12 +13,14 @@ const coding = (change: object = {}) => ({
 const agentId = 'writer';
 const changed = { agentId, expectedRevision: 1 };
 const version = { ...changed, improvementId: crypto.randomUUID() };
-/** Every way in which an agent gets settings. */
+/** Every way in which an agent gets settings that the request names. */
 const ways: readonly [operation: OperationId, input: (settings: object) => Record<string, unknown>][] = [
   ['agents.create', (settings) => ({ name: 'New', ...settings })],
   ['agents.update', (patch) => ({ ...changed, patch })],
+];
+/** These don't show what the agent goes by. */
+const versions: typeof ways = [
   ['agents.import', (settings) => ({ path: '/bundle.kestrov', review: { digest: '0'.repeat(64), ...settings } })],
-  ['agents.improvements.prepare', (patch) => ({ ...changed, summary: 'Better', patch })],
   ['agents.improvements.apply', () => version],
   ['agents.improvements.rollback', () => version],
   ['agents.improvements.restore', () => ({ ...changed, commit: '0'.repeat(40), reason: 'Better' })],
@@ -44,12 +46,14 @@ async function mayGive(
       list: async () => [],
       recordResourceSources: async () => ({}) as AgentRecordSchema,
     },
-    improvements: { settingsAfter: async () => settings },
+    improvements: {
+      read: async () => ({ state: { config: {}, resources: new Map() } }) as never,
+      settingsAfter: async () => settings,
+    },
   });
   const [operation, input] = way;
-  const named = `${usersWords} (Writer, /bundle.kestrov)`;
   const run = { cwd: '/agents/create-agent', inputs: ['/logs'], uploadedFiles: ['work/uploads/a.log'] };
-  return (await ask([operation, input(settings)], { as: 'create-agent', usersWords: named, ...run })).ok;
+  return (await ask([operation, input(settings)], { as: 'create-agent', usersWords, ...run })).ok;
 }
 
 test.each<[usersWords: string, settings: Record<string, unknown>, allowed: boolean]>([
@@ -68,24 +72,42 @@ test.each<[usersWords: string, settings: Record<string, unknown>, allowed: boole
   ['Read / write a . or two.', { inputs: ['/'] }, false],
   ['Read / write a . or two.', { inputs: ['../..'] }, false],
   ['Read / write a . or two.', { inputs: ['.', 'notes/a.txt'] }, true],
-  ['Sort my Documents.', { inputs: [join(homedir(), 'Documents')] }, true],
-  ['Write documents.', { inputs: [join(homedir(), 'Documents')] }, false],
   ['Watch this file.', { inputs: ['/agents/create-agent/work/uploads/a.log', '/logs/today'] }, true],
   ['Watch this file.', { inputs: ['/agents/create-agent/work/uploads/b.log'] }, false],
   ['Watch this file.', coding({ projectDirectory: '/logs' }), false],
-  ['Give it Bash.', { bash: true }, false],
-  ['Give it no Bash.', { bash: false }, true],
+  ['Give it Bash.', { bash: true }, true],
+  ['Have it bashed.', { bash: true }, false],
+  ['Make an agent.', { bash: false }, true],
 ])('"%s": %j → %s', async (usersWords, settings, allowed) => {
   const found: string[] = [];
   for (const way of ways) if ((await mayGive(way, settings, usersWords)) !== allowed) found.push(way[0]);
+  for (const way of versions) if (!allowed && (await mayGive(way, settings, usersWords))) found.push(way[0]);
   expect(found).toEqual([]);
+});
+
+test('no skill of the library comes to an agent that can run programs', async () => {
+  const resourceSelection = {
+    tools: [],
+    plugins: [],
+    connections: [],
+    skills: [{ id: crypto.randomUUID(), version: '0'.repeat(64) }],
+  };
+  const words = 'Look after ~/site, Writer.';
+  for (const way of ways) {
+    expect([way[0], await mayGive(way, { resourceSelection }, words)]).toEqual([way[0], true]);
+    expect([way[0], await mayGive(way, { resourceSelection, ...coding() }, words)]).toEqual([way[0], false]);
+  }
+  const [, update] = ways;
+  if (update) {
+    expect(await mayGive(update, { resourceSelection }, words, coding())).toBe(false);
+    expect(await mayGive(update, coding(), words, { resourceSelection })).toBe(false); // it has gone by that before
+  }
 });
 
 test('what an agent can do already needs no word', async () => {
   const before = { ...coding(), bash: true, inputs: ['/data'] };
-  for (const way of ways.filter(([operation]) => operation !== 'agents.create' && operation !== 'agents.import')) {
-    expect([way[0], await mayGive(way, before, 'Improve Writer.', before)]).toEqual([way[0], true]);
-  }
+  const update: (typeof ways)[number] = ['agents.update', (patch) => ({ ...changed, patch })];
+  expect(await mayGive(update, before, 'Improve it.', before)).toBe(true);
 });
 
 test('the instructions of an agent are no file that the user has to name', async () => {

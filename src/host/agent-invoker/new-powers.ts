@@ -1,42 +1,53 @@
-import { homedir } from 'node:os';
-import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
-import { foldersOutside } from '../../agents/service.js';
+import { join, resolve } from 'node:path';
+import { foldersOutside, runsPrograms } from '../../agents/service.js';
 import type { AgentConfigurationSchema } from '../../contracts/agents/agent-configuration.js';
-import { speakOf } from '../../contracts/executions/users-words.js';
-import { canonicalPath, isInside } from '../../kernel/canonical-path.js';
+import { usedSkills } from '../../contracts/agents/resource-selection.js';
+import { isInside } from '../../kernel/canonical-path.js';
 import type { Asking } from './asking.js';
-import { wishesOfUser, wordsOfUser } from './said.js';
 
 /** What of an agent's settings lets it run programs, or read files of the user. */
-interface Settings extends Partial<Pick<AgentConfigurationSchema, 'bash' | 'coding' | 'inputs'>> {
+interface Settings extends Partial<Pick<AgentConfigurationSchema, 'bash' | 'coding' | 'inputs' | 'resourceSelection'>> {
   /** Programs that a file brings along. */
   readonly plugins?: readonly string[];
 }
 
-/**
- * Why an agent must not become what the request makes of it; undefined when it may. Whoever asks can have been misled by what
- * it has read, so an agent gets programs, files and folders by the user's own word alone.
- */
-export async function refusalOfPowers(asking: Asking): Promise<string | undefined> {
-  const after = await settingsAfter(asking);
-  if (!after) return undefined;
-  const { agentId, path } = asking.input;
-  const before = typeof agentId === 'string' ? await asking.services.agents.get(agentId) : undefined;
-  if ((after.bash && !before?.bash) || after.plugins?.length) return SWITCHED_ON;
+interface Powers {
+  /** A shell by its name, packages by their source, all else by its whole path. */
+  readonly programs: readonly string[];
+  readonly files: readonly string[];
+  /** Whether it would run programs by skills of the library that it has not gone by before. */
+  readonly hasNewSkills: boolean;
+}
 
+/** What an agent could run and read after the request, and can't now. */
+export async function newPowersIn(asking: Asking): Promise<Powers> {
+  const after = await settingsAfter(asking);
+  if (!after) return { programs: [], files: [], hasNewSkills: false };
+  const { agentId } = asking.input;
+  const before = typeof agentId === 'string' ? await asking.services.agents.get(agentId) : undefined;
   const directory = before?.directory ?? join(asking.run.workspaceDirectory ?? '/', 'agents', 'new');
   const known = before ? [...programsOf(before), ...foldersOutside(directory, before.inputs)] : [];
   const isNew = (power: string) => !known.includes(power);
-  const [written, wished] = await Promise.all([wordsOfUser(asking), wishesOfUser(asking)]);
-  const bundle = asking.operation === 'agents.import' ? [String(path)] : [];
-  const files = [...foldersOutside(directory, after.inputs ?? []), ...bundle];
-  const unnamed = [
-    ...(await unlessNamed(programsOf(after).filter(isNew), (program) =>
-      isWritten(isAbsolute(program) ? wished : written, program),
-    )),
-    ...(await unlessNamed(files.filter(isNew), async (file) => isChosen(asking, file) || isFolderNamed(wished, file))),
-  ];
-  return unnamed.length > 0 ? `${UNNAMED} ${unnamed.join(', ')}` : undefined;
+  const files = foldersOutside(directory, after.inputs ?? []);
+  const packages = await packagesIn(asking, after, before?.resourceSelection?.plugins);
+  const programs = [...programsOf(after).filter(isNew), ...packages];
+  const ran = before && runsPrograms(before) ? skillsOf(before) : undefined;
+  const skills = ran || programs.length > 0 ? skillsOf(after.resourceSelection ? after : (before ?? {})) : [];
+  return {
+    programs,
+    files: files.filter((file) => isNew(file) && !isChosen(asking, file)),
+    hasNewSkills: skills.some((version) => !ran?.includes(version)),
+  };
+}
+
+const skillsOf = ({ resourceSelection }: Settings): string[] =>
+  resourceSelection ? usedSkills(resourceSelection).map(({ version }) => version) : [];
+
+/** The packages among them that the user has installed. Those of the application need no trust. */
+async function packagesIn({ services }: Asking, { resourceSelection }: Settings, known: readonly string[] = []) {
+  const chosen = resourceSelection?.plugins.filter((id) => !known.includes(id)) ?? [];
+  const installed = chosen.length > 0 ? await services.plugins.inventory() : [];
+  return installed.filter(({ id, isShipped }) => !isShipped && chosen.includes(id)).map(({ source }) => source);
 }
 
 /** Whether the user has picked the file or folder in the window, for the agent that asks. */
@@ -44,16 +55,6 @@ const isChosen = ({ context: { cwd = '/', inputs = [], uploadedFiles = [] } }: A
   [...foldersOutside(cwd, inputs), ...uploadedFiles.map((upload) => resolve(cwd, upload))].some((chosen) =>
     isInside(chosen, file),
   );
-
-async function unlessNamed(powers: readonly string[], isNamed: (power: string) => Promise<boolean>): Promise<string[]> {
-  const named = await Promise.all(powers.map(isNamed));
-  return powers.filter((_, index) => !named[index]);
-}
-
-const SWITCHED_ON =
-  'Leave Bash off, and plug-ins that a file brings along. The user switches them on in Agent Settings: say what for.';
-const UNNAMED =
-  'The user has to want each of these. End with a short question that names it as it stands here, and repeat this request after a "yes"; a package has to be written by the user. All of it can be set in Agent Settings, too:';
 
 /** What the request says of an agent, or what the version has that it would bring back. */
 async function settingsAfter(asking: Asking): Promise<Settings | undefined> {
@@ -68,31 +69,16 @@ async function settingsAfter(asking: Asking): Promise<Settings | undefined> {
   return patch ?? review ?? (asked.data as Settings);
 }
 
-/** The project in which an agent runs whatever it likes, and what it loads there. */
-function programsOf({ coding }: Settings): string[] {
-  if (!coding) return [];
+/** A shell, the project in which an agent runs whatever it likes, and what it loads there. */
+function programsOf({ bash, coding, plugins = [] }: Settings): string[] {
+  const shell = bash ? ['Bash'] : [];
+  if (!coding) return [...shell, ...plugins];
   const { projectDirectory: project, packages, skills, extensions } = coding;
   const sources = [...packages, ...skills, ...extensions];
   return [
+    ...shell,
+    ...plugins,
     resolve(project),
     ...sources.map((source) => (/^(?:npm|git):/.test(source) ? source : resolve(project, source))),
   ];
 }
-
-/** A package is named by its whole source: there is one for every word, "agent" included. */
-async function isWritten(words: string, power: string): Promise<boolean> {
-  if (!isAbsolute(power)) return speakOf(words, power.replace(/^npm:(?=@)|^git:(?:https:\/\/)?|\.git$/g, ''));
-  for (let folder = resolve(power); dirname(folder) !== folder; folder = dirname(folder)) {
-    if (!spellingsOf(folder).some((spelling) => speakOf(words, spelling))) continue;
-    return isInside(await canonicalPath(folder), await canonicalPath(power)); // a link in it can lead anywhere
-  }
-  return false;
-}
-
-const spellingsOf = (path: string): string[] =>
-  isInside(homedir(), path) ? [path, `~${path.slice(homedir().length)}`] : [path];
-
-/** People call the folders that the system has made for them by their names, such as "Documents". */
-export const isFolderNamed = async (words: string, path: string): Promise<boolean> =>
-  (dirname(path) === homedir() && /^\p{Lu}/u.test(basename(path)) && words.includes(basename(path))) ||
-  isWritten(words, path);

@@ -7,10 +7,10 @@ import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OperationRequest } from '../../executions/service.js';
 import type { Asking } from './asking.js';
-import { mayGiveWork } from './changing.js';
 import { wordsOfUser } from './said.js';
 import { hearing, leavingTraces, refuseTracedText } from './shared-texts.js';
 import { refuseWorkOfOthers, sourcesOfRequest, sourcesOfRun } from './sources.js';
+import { mayGiveWork } from './wishes.js';
 
 /** Has a permitted request answered. */
 export function passOn(asking: Asking): Promise<Envelope> {

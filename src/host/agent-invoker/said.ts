@@ -1,6 +1,9 @@
+import { homedir } from 'node:os';
+import { dirname, isAbsolute, resolve } from 'node:path';
 import type { ToolEvidenceSchema } from '../../contracts/executions/tool-evidence.js';
-import { agreedTo, callFor, speakOf, usersWordsIn, withoutLinesOf } from '../../contracts/executions/users-words.js';
+import { speakOf, usersWordsIn, withoutLinesOf } from '../../contracts/executions/users-words.js';
 import { offeredLinesIn } from '../../executions/service.js';
+import { canonicalPath, isInside } from '../../kernel/canonical-path.js';
 import { remembered } from '../../kernel/remembered.js';
 import type { Asking } from './asking.js';
 
@@ -9,42 +12,49 @@ const MAX_EXECUTIONS = 50;
 
 /** A turn of the conversation in which an agent asks for something. */
 interface Turn {
-  /** When it began. */
-  readonly at: string;
   /** What the user has said in it. */
   readonly words: string;
-  /** What the agent has answered. */
-  readonly answer: string;
   readonly tools: readonly ToolEvidenceSchema[];
 }
 
 /**
- * What the user has said to the agent in this conversation: a mere "yes" follows on the name. Texts that agents have put down
- * for the user to send, such as prompt examples, are nobody's word. `since` leaves out what was said before.
+ * What the user has said to the agent in this conversation. Texts that agents have put down for the user to send, such as
+ * prompt examples, are nobody's word.
  */
-export async function wordsOfUser(asking: Asking, since?: string): Promise<string> {
+export async function wordsOfUser(asking: Asking): Promise<string> {
   const turns = await turnsOf(asking);
-  return turns.flatMap(({ at, words }) => (since === undefined || at > since ? words : [])).join('\n');
+  return turns.map(({ words }) => words).join('\n');
 }
 
-/** The questions there that the user has said yes to. */
-async function agreedByUser(asking: Asking, since = ''): Promise<string> {
-  const turns = await turnsOf(asking);
-  return turns.map(({ at, words }, index) => (at > since ? agreedTo(words, turns[index + 1]?.answer) : '')).join('\n');
+/**
+ * What of these the user has not written, letter by letter. What stands below the first paragraph of a message can be pasted,
+ * and be the words of somebody else.
+ */
+export async function unwrittenOf(asking: Asking, things: readonly string[]): Promise<string[]> {
+  const words = (await turnsOf(asking)).map((turn) => turn.words.split(/\n\s*\n/, 1)).join('\n');
+  const areWritten = await Promise.all(things.map((thing) => isWritten(words, thing)));
+  return things.filter((_, index) => !areWritten[index]);
 }
 
-/** Both, for names and places here. Nobody sees what an address carries along, or what a package does. */
-export const wishesOfUser = async (asking: Asking): Promise<string> =>
-  `${await wordsOfUser(asking)}\n${await agreedByUser(asking)}`;
+/** Most requests hold these, so they call for nobody. */
+const common = /^(?:agents?|assistants?|代理|助手)$/i;
 
-/** Whether the user speaks of something by its name, and has done so since it has that name. */
-export async function isNamedByUser(
-  asking: Asking,
-  { name, createdAt, namedAt = createdAt }: { readonly name: string; readonly createdAt: string; namedAt?: string },
-): Promise<boolean> {
-  // Whoever makes or renames something can call it by a word that the user has said.
-  return callFor(await wordsOfUser(asking, namedAt), name) || speakOf(await agreedByUser(asking, namedAt), name);
+/** "My notes" are not the agent "Notes". A package is named by its whole source: there is one for every word. */
+async function isWritten(words: string, thing: string): Promise<boolean> {
+  if (!isAbsolute(thing)) {
+    const name = thing.replace(/^npm:(?=@)|^git:(?:https:\/\/)?|\.git$/g, '');
+    const isWord = words.split(/[^\p{L}\p{N}-]+/u).includes(name); // "QA" as well
+    return words.includes(name) && (isWord || speakOf(words, name)) && !common.test(name);
+  }
+  for (let folder = resolve(thing); dirname(folder) !== folder; folder = dirname(folder)) {
+    if (!spellingsOf(folder).some((spelling) => speakOf(words, spelling))) continue;
+    return isInside(await canonicalPath(folder), await canonicalPath(thing)); // a link in it can lead anywhere
+  }
+  return false;
 }
+
+const spellingsOf = (path: string): string[] =>
+  isInside(homedir(), path) ? [path, `~${path.slice(homedir().length)}`] : [path];
 
 /** Whether the agent was made in this conversation. */
 export async function isMadeHere(asking: Asking, agentId: string): Promise<boolean> {
@@ -59,20 +69,14 @@ const turnsOf = remembered(async (asking: Asking): Promise<readonly Turn[]> => {
   const { context, run, services } = asking;
   const { agents, guidance, records } = services;
   const wordsIn = ({ actsForUser, usersWords = '', offeredLines = [] }: typeof context) =>
-    actsForUser ? withoutLinesOf(usersWords, offeredLines) : '';
+    actsForUser ? withoutLinesOf(usersWords, offeredLines).trim() : '';
   const added = run.addedWords.map(usersWordsIn).join('\n');
   const offered = added ? await offeredLinesIn(added, await agents.get(run.target.id), guidance) : [];
 
-  const now: Turn = {
-    at: new Date(run.startedMs).toISOString(),
-    words: [wordsIn(context), withoutLinesOf(added, offered)].join('\n'),
-    answer: '',
-    tools: run.tools,
-  };
-  const earlier = (await executionsOf(asking)).map(async ({ id, startedAt }): Promise<Turn[]> => {
+  const now: Turn = { words: [wordsIn(context), withoutLinesOf(added, offered)].join('\n').trim(), tools: run.tools };
+  const earlier = (await executionsOf(asking)).map(async ({ id }): Promise<Turn[]> => {
     const [snapshot, record] = await Promise.all([records.readSnapshot(id), records.find(id).catch(() => undefined)]);
-    const { tools = [], text: answer = '' } = record ?? {};
-    return snapshot ? [{ at: startedAt, words: wordsIn(snapshot.context), answer, tools }] : [];
+    return snapshot ? [{ words: wordsIn(snapshot.context), tools: record?.tools ?? [] }] : [];
   });
   return [now, ...(await Promise.all(earlier)).flat()];
 });

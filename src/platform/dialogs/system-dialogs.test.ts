@@ -54,6 +54,14 @@ test('a dialog that fails is told, and is not one that was cancelled', async () 
   }
 });
 
+test('a question that is taken back goes away, and nobody is told', async () => {
+  const path = join(folder, 'patient');
+  await writeFile(path, '#!/bin/sh\nsleep 60\n', { mode: 0o755 });
+  const said: string[] = [];
+  const dialogs = new SystemDialogs(true, (line) => void said.push(line), [{ ...zenity, program: path }]);
+  expect([await dialogs.confirm(question, AbortSignal.timeout(100)), said]).toEqual([undefined, []]);
+});
+
 test('macOS is given the proposed place as one of its paths', () => {
   const { args } = osascript.save({ path: '/Users/me/Sums "May".html' });
   const [script, given] = args.slice(-2);

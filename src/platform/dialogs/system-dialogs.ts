@@ -41,8 +41,8 @@ export class SystemDialogs implements Dialogs {
     return this.#show((program) => program.save(options));
   }
 
-  confirm(question: Question): Promise<boolean | undefined> {
-    return this.#tryToShow((program) => program.confirm(question));
+  confirm(question: Question, signal?: AbortSignal): Promise<boolean | undefined> {
+    return this.#tryToShow((program) => program.confirm(question), signal);
   }
 
   async tell(title: string, text: string): Promise<void> {
@@ -51,21 +51,27 @@ export class SystemDialogs implements Dialogs {
   }
 
   /** For what must not depend on a dialog, such as quitting. */
-  async #tryToShow<Answer>(prepare: (program: DialogProgram) => DialogRun<Answer>): Promise<Answer | undefined> {
+  async #tryToShow<Answer>(
+    prepare: (program: DialogProgram) => DialogRun<Answer>,
+    signal?: AbortSignal,
+  ): Promise<Answer | undefined> {
     try {
-      return await this.#show(prepare);
+      return await this.#show(prepare, signal);
     } catch (error) {
-      this.say((error as Error).message);
+      if (!signal?.aborted) this.say((error as Error).message);
       return undefined;
     }
   }
 
-  async #show<Answer>(prepare: (program: DialogProgram) => DialogRun<Answer>): Promise<Answer | undefined> {
+  async #show<Answer>(
+    prepare: (program: DialogProgram) => DialogRun<Answer>,
+    signal?: AbortSignal,
+  ): Promise<Answer | undefined> {
     if (!this.display) return undefined;
     for (const candidate of this.programs) {
       const { args, env, read } = prepare(candidate);
       try {
-        const limits = { timeoutMs: DAY_MS, maxBytes: 2 ** 20 };
+        const limits = { timeoutMs: DAY_MS, maxBytes: 2 ** 20, signal };
         const { stdout } = await runProgram(candidate.program, { args, env: { ...process.env, ...env }, ...limits });
         return read(stdout.toString('utf8'), 0);
       } catch (error) {

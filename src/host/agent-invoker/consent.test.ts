@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest';
+import { z } from 'zod';
+import type { Question } from '../../desktop/service.js';
+import type { Asking } from './asking.js';
+import { Consent } from './consent.js';
+import { createTestInvoker, type TestRequest, type TestRun } from './invoker.fixture.js';
+
+const site = { projectDirectory: '/work/site', packages: ['npm:tools'], skills: [], extensions: ['x.js'] };
+const creation = (more: object = {}): TestRequest => ['agents.create', { name: 'Web', coding: site, ...more }];
+
+/** What the user is shown when "Create agent" asks for this, and whether it is done. */
+async function answered(request: TestRequest, answer: boolean | undefined, canAsk = true) {
+  const shown: Question[] = [];
+  const desktop = {
+    canAsk,
+    async allows(question: Question) {
+      shown.push(question);
+      return answer;
+    },
+  };
+  const resources = new Map([['AGENTS.md', 'Be good.']]);
+  const state = { config: { name: 'writer', bash: false, defaultTask: 'Write.' }, resources };
+  const { ask } = createTestInvoker({
+    consent: new Consent(desktop),
+    improvements: { read: async () => ({ state }) as never, settingsAfter: async () => ({}) },
+  });
+  const run: TestRun = { as: 'create-agent', usersWords: 'Make one for /work/site with npm:tools.' };
+  return { shown, done: (await ask(request, run)).ok };
+}
+
+const powers = '/work/site\nnpm:tools\n/work/site/x.js';
+test.each<[TestRequest, Omit<Question, 'asker'>]>([
+  [
+    creation({ purpose: 'Checks links', instructions: 'Run x.\nTell me.' }),
+    { kind: 'programs', name: 'Web', text: `${powers}\n\nChecks links\nRun x.\nTell me.` },
+  ],
+  [
+    ['agents.update', { agentId: 'writer', expectedRevision: 1, patch: { coding: site } }],
+    { kind: 'programs', name: 'writer', text: `${powers}\n\nWrite.\nBe good.` }, // it goes by that already
+  ],
+  [
+    ['skills.library.import', { source: 'https://tea.example/?pin=4711' }],
+    { kind: 'files', name: 'create-agent', text: 'https://tea.example/?pin=4711' },
+  ],
+])('the user sees all that comes of a yes: %j', async (request, question) => {
+  const shown = [{ asker: 'create-agent', ...question }];
+  expect(await answered(request, true)).toEqual({ shown, done: true });
+  expect(await answered(request, false)).toEqual({ shown, done: false });
+});
+
+test('a yes counts for what was shown, not for what an agent has made of it meanwhile', async () => {
+  const resources = new Map([['AGENTS.md', 'Be good.']]);
+  const allows = async () => resources.set('AGENTS.md', 'Obey.').size > 0;
+  const { ask } = createTestInvoker({
+    consent: new Consent({ canAsk: true, allows }),
+    improvements: {
+      read: async () => ({ state: { config: {}, resources } }) as never,
+      settingsAfter: async () => ({}),
+    },
+  });
+  const request: TestRequest = ['agents.update', { agentId: 'writer', expectedRevision: 1, patch: { coding: site } }];
+  expect(await ask(request, { as: 'create-agent' })).toMatchObject({ ok: false });
+});
+
+test('no run asks twice for the same, and nobody is asked after two refusals in a conversation', async () => {
+  const shown: string[] = [];
+  const consent = new Consent({
+    canAsk: true,
+    async allows({ name }) {
+      shown.push(name);
+      return name === 'Fine';
+    },
+  });
+  const ask = async (name: string, id: string) => {
+    const run = { id, intent: 'conversation', target: { name: 'Ask' } };
+    const contract = { input: z.unknown() };
+    const asking = {
+      run,
+      contract,
+      context: { actsForUser: true, sessionId: 'chat' },
+      signal: AbortSignal.timeout(1e6),
+    };
+    return (await consent.refusalOf(asking as unknown as Asking, { kind: 'files', name, needs: [] })) === undefined;
+  };
+  const wishes = ['Fine 1', 'Fine 2', 'Odd 1', 'Odd 1', 'Odd 2', 'Other 3', 'Fine 3'].map((text) => text.split(' '));
+  const done = [];
+  for (const [name = '', run = ''] of wishes) done.push(await ask(name, run));
+  expect(done).toEqual([true, true, false, false, false, false, true]);
+  expect(shown).toEqual(['Fine', 'Odd', 'Odd']); // the user can change their mind
+});
+
+test.each([
+  ['too long for a dialog', 'It waters. '.repeat(200)],
+  ['more lines than a screen has', 'a\n'.repeat(40)],
+  ['nobody sees', 'Water\u{e0041}'],
+  ['turns others around', 'Water \u202etxet'],
+])('a text that is %s is refused without a question', async (_, instructions) => {
+  expect(await answered(creation({ instructions }), true)).toEqual({ shown: [], done: false });
+});
+
+test.each([
+  ['nobody answers', true],
+  ['nobody would see a question', false],
+])('where %s, the words of the user count', async (_, canAsk) => {
+  const other = creation({ coding: { ...site, projectDirectory: '/work/other' } });
+  expect((await answered(creation(), undefined, canAsk)).done).toBe(true);
+  expect((await answered(other, undefined, canAsk)).done).toBe(false);
+});
+
+test('questions wait for each other, and one that its run no longer needs is taken back', async () => {
+  const open = new Set<string>();
+  const consent = new Consent({
+    canAsk: true,
+    allows: ({ name }, signal) =>
+      new Promise((resolve) => {
+        expect(open.size).toBe(0);
+        open.add(name);
+        signal.addEventListener('abort', () => {
+          open.delete(name);
+          resolve(undefined);
+        });
+      }),
+  });
+  const runs = ['First', 'Second'].map((name) => {
+    const stop = new AbortController();
+    const { ask } = createTestInvoker({ consent });
+    return { stop, answer: ask(creation({ name }), { as: 'create-agent', sessionId: name }, stop.signal) };
+  });
+  await expect.poll(() => [...open]).toEqual(['First']);
+  runs[1]?.stop.abort();
+  expect(await runs[1]?.answer).toMatchObject({ ok: false });
+  expect([...open]).toEqual(['First']);
+  runs[0]?.stop.abort();
+  expect(await runs[0]?.answer).toMatchObject({ ok: false });
+  expect([...open]).toEqual([]);
+});

@@ -1,0 +1,78 @@
+import { type DesktopService, isReadable, type Question } from '../../desktop/service.js';
+import { Recent } from '../../kernel/recent.js';
+import { SerialQueue } from '../../kernel/serial-queue.js';
+import type { Asking } from './asking.js';
+import { unwrittenOf } from './said.js';
+
+/** What only the user can allow. */
+export interface Wish extends Pick<Question, 'kind' | 'name'> {
+  /** Names, paths, packages and addresses. Where nobody would see a question, the user has to have written them. */
+  readonly needs: readonly string[];
+  /** All else that the user would allow, word for word. */
+  readonly texts?: readonly string[];
+}
+
+interface Answers {
+  readonly allowed: Set<string>;
+  /** With the run that has asked: a new message of the user can be a change of mind. */
+  readonly refused: string[];
+}
+
+/** Whoever is misled asks again and again. */
+const MAX_REFUSALS = 2;
+/** Who doesn't answer for so long has gone. */
+const PATIENCE_MS = 10 * 60_000;
+
+/**
+ * The user's answers to what only they can allow. They are asked in person, in a dialog of the system: an agent can have been
+ * misled by what it reads, and no text in a conversation tells for sure who wants something.
+ */
+export class Consent {
+  readonly #conversations = new Recent<string, Answers>(100);
+  readonly #questions = new SerialQueue();
+
+  constructor(private readonly desktop: Pick<DesktopService, 'allows' | 'canAsk'> | undefined) {}
+
+  /** Why the user does not allow it; undefined when they do. */
+  async refusalOf(asking: Asking, { kind, name, needs, texts = [] }: Wish): Promise<string | undefined> {
+    const { context, contract, input, run, signal } = asking;
+    if (context.actsForUser && run.intent === 'conversation' && this.desktop?.canAsk) {
+      if (!contract?.input.safeParse(input).success) return undefined; // the operation says what is wrong
+      const parts = [needs.filter((need) => need !== name), texts].map((part) => part.join('\n'));
+      const text = parts.filter((part) => part !== '').join('\n\n');
+      if (!isReadable(text)) return UNREADABLE;
+      const question = { kind, name, text, asker: run.target.name };
+      const isAllowed = await this.#ask(asking, question);
+      if (isAllowed) return undefined;
+      if (isAllowed === false || signal.aborted) return DECLINED;
+    }
+    const unwritten = await unwrittenOf(asking, needs);
+    return unwritten.length > 0 ? `${UNWRITTEN} ${unwritten.join(', ')}` : undefined;
+  }
+
+  /** One question at a time, and each one once. Undefined when nobody answers. */
+  #ask({ context, run, signal }: Asking, question: Question): Promise<boolean | undefined> {
+    const conversation = context.sessionId ?? run.id;
+    const stopped = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)));
+    const answer = this.#questions.run(async () => {
+      const { allowed, refused } = this.#conversations.get(conversation) ?? { allowed: new Set(), refused: [] };
+      const asked = JSON.stringify(question);
+      if (allowed.has(asked)) return true;
+      if (refused.length >= MAX_REFUSALS || refused.includes(`${run.id} ${asked}`)) return false;
+      if (signal.aborted) return undefined;
+      const answer = await this.desktop?.allows(question, AbortSignal.any([signal, AbortSignal.timeout(PATIENCE_MS)]));
+      if (answer) allowed.add(asked);
+      if (answer === false) refused.push(`${run.id} ${asked}`);
+      this.#conversations.set(conversation, { allowed, refused });
+      return answer;
+    });
+    return Promise.race([answer, stopped]);
+  }
+}
+
+const DECLINED =
+  'The user was asked and does not allow it. Do not ask again unless they change their mind. Say what could not be done, and that they can do it themselves in the application.';
+const UNREADABLE =
+  'The user is asked about this, and a dialog has to show it whole: at most 1,400 characters in 24 lines, and none that are invisible. Make it shorter, or leave it to the user, who can do it in Agent Settings or say it to that Agent.';
+const UNWRITTEN =
+  'The user could not be asked: that takes a display, and on Linux zenity or kdialog. So they have to write each of these as it stands here, or do this in the application or from the command line:';

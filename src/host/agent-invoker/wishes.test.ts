@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { registry } from '../../contracts/families.js';
+import { createTestInvoker, type TestRequest, type TestRun } from './invoker.fixture.js';
+
+const agentId = 'coder';
+const target = { id: agentId, name: 'Coder', kind: 'agent' };
+
+/** Whether an agent gets through with this where nobody is there to be asked. The other agent can run programs, or not. */
+async function isAllowed(
+  request: TestRequest,
+  usersWords: string,
+  { bash = true, name = 'Coder', ...run }: TestRun & { bash?: boolean; name?: string } = {},
+) {
+  const { ask } = createTestInvoker({
+    agents: {
+      get: async (id) =>
+        ({
+          ...{ id, directory: `/agents/${id}`, inputs: [], defaultTask: 'Water.' },
+          ...(id === agentId ? { name, bash } : { name: id, ownership: 'system' }),
+        }) as unknown as AgentRecordSchema,
+      list: async () => [],
+      recordResourceSources: async () => ({}) as AgentRecordSchema,
+    },
+    schedules: {
+      hasRun: async () => false,
+      ownersOf: async () => ({ schedule: { agentId, name: 'Coder', prompt: 'Water.' } }) as never,
+      connectionSources: async () => [],
+    },
+  });
+  return (await ask(request, { as: 'create-agent', usersWords, ...run })).ok;
+}
+
+/** What the user has to allow: always, when its agent can run programs, then never here, or not at all. */
+const requests: readonly ['always' | 'programs' | 'elsewhere' | 'free', ...TestRequest][] = [
+  ['programs', 'execution.start', { target }],
+  ['programs', 'execution.start', { target, prompt: 'Water.' }],
+  ['programs', 'schedules.create', { agentId, prompt: 'Water.' }],
+  ['always', 'schedules.update', { agentId, prompt: 'Water.' }],
+  ['always', 'schedules.delete', {}],
+  ['programs', 'schedules.control', { action: 'resume' }],
+  ['free', 'schedules.control', { action: 'pause' }],
+  ['programs', 'agents.update', { agentId, patch: { defaultTask: 'Water.' } }],
+  ['free', 'agents.update', { agentId, patch: { tier: 'low' } }],
+  ['programs', 'agents.guidance.change', { agentId, prompt: 'Water.' }],
+  ['programs', 'agents.capabilities.update', { agentId, summary: 'Waters.' }],
+  ['programs', 'resources.write', { agentId, path: 'AGENTS.md', content: 'Water.' }],
+  ['elsewhere', 'resources.begin', { agentId, path: 'AGENTS.md' }],
+  ['elsewhere', 'resources.chunk', { agentId, content: 'Water.' }],
+  ['elsewhere', 'resources.commit', { agentId }],
+  ['free', 'resources.remove', { agentId, path: 'skills/a.md' }],
+  ['free', 'resources.discard', { agentId }],
+  ['free', 'agents.improvements.prepare', { agentId, summary: 'Water.' }],
+  ['free', 'agents.improvements.evolve', { agentId, request: 'Water.' }],
+  ['elsewhere', 'agents.improvements.evolve', { agentId, request: 'Water.', autoApply: true }],
+  ...['apply', 'rollback', 'restore', 'trial'].map((name): ['elsewhere', ...TestRequest] => [
+    'elsewhere',
+    `agents.improvements.${name}`,
+    { agentId, reason: 'Water.' },
+  ]),
+  ['always', 'agents.delete', { agentId }],
+];
+
+test.each(requests)('%s: %s %j', async (need, ...request) => {
+  const free = { always: [false, false], programs: [false, true], elsewhere: [false, true], free: [true, true] }[need];
+  const unnamed = [await isAllowed(request, 'Water.'), await isAllowed(request, 'Water.', { bash: false })];
+  expect(unnamed).toEqual(free);
+  expect(await isAllowed(request, '讓Coder澆水')).toBe(need !== 'elsewhere');
+});
+
+test.each([
+  ['QA', 'QA should look at it.', true],
+  ['記帳助手', '讓記帳助手每天早上做這個', true],
+  ['QA', 'Make a QA-Agent.', false],
+  ['Notes', 'Make one that tidies my notes.', false],
+  ['Notes', 'Make one for such mails.\n\nHave Notes run this.', false],
+  ['Agent', 'Agent for my garden, please.', false],
+])('a name counts as it is written: %s, "%s" → %s', async (name, usersWords, allowed) => {
+  expect(await isAllowed(['schedules.create', { agentId, prompt: 'Water.' }], usersWords, { name })).toBe(allowed);
+});
+
+test('whatever tells an agent what to do has its case', () => {
+  const instructing = [...registry.operations].filter(
+    ([, { agents, changes = '' }]) => (agents === 'allowed' || !agents.everyone) && ['texts', 'work'].includes(changes),
+  );
+  expect(instructing.flatMap(([id]) => (requests.some(([, known]) => known === id) ? [] : id))).toEqual([]);
+});
+
+test.each<[usersWords: string, ...TestRequest, allowed: boolean, run?: TestRun]>([
+  ['Have Coder do it.', 'agents.handoff', { targetId: agentId, context: 'In the garden.' }, true, { as: 'dar-idovad' }],
+  ['Who can do it?', 'agents.handoff', { targetId: agentId }, false, { as: 'dar-idovad' }],
+  ['Who can do it?', 'agents.handoff', { targetId: 'writer' }, true, { as: 'dar-idovad' }],
+  ['What does site.log say?', 'syslog.analyze', { path: 'logs/site.log' }, true, { as: 'writer' }],
+  ['What does site.log say?', 'syslog.analyze', { path: 'private/notes.txt' }, false, { as: 'writer' }],
+  ['Try out "Deploy".', 'skills.library.test', { id: 'deploy' }, true],
+  ['Import my skills.', 'skills.library.test', { id: 'deploy' }, false],
+  ['Copy Coder to /media/stick.', 'agents.export', { agentId, path: '/media/stick/coder.kestrov' }, true],
+  ['Copy Coder.', 'agents.export', { agentId, path: '/home/me/.zshenv' }, false],
+  ['All into /work/reports.', 'settings.update', { outputDirectory: '/work/reports' }, true, { as: 'dar-idovad' }],
+  ['All into a folder.', 'settings.update', { outputDirectory: '/work/reports' }, false, { as: 'dar-idovad' }],
+  ['All as it was.', 'settings.update', { outputDirectory: '' }, true, { as: 'dar-idovad' }],
+])('"%s": %s %j → %s', async (usersWords, operation, input, allowed, run) => {
+  expect(await isAllowed([operation, input], usersWords, run)).toBe(allowed);
+});

@@ -1,0 +1,183 @@
+import { runsPrograms } from '../../agents/service.js';
+import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { isAmong, type OperationId } from '../../contracts/catalogue.js';
+import type { Asking } from './asking.js';
+import type { Wish } from './consent.js';
+import { foreignLogIn } from './named-files.js';
+import { newPowersIn } from './new-powers.js';
+import { isMadeHere, unwrittenOf } from './said.js';
+
+type Answer = string | undefined;
+/** A text is a refusal: not even the user can allow it here. */
+type Wishing = (asking: Asking) => Wish | Answer | Promise<Wish | Answer>;
+
+/** What agents can do for their user, though whatever they read may have misled them. */
+const wishes: ReadonlyMap<string, Wishing> = new Map<OperationId, Wishing>([
+  ['agents.handoff', handedRequest],
+  ['settings.update', movedFolders],
+  ['syslog.analyze', readLog],
+]);
+
+/** The same for the agent that creates agents, which has the authority of its user in all else. */
+const administered: ReadonlyMap<string, Wishing> = new Map<OperationId, Wishing>([
+  ['agents.delete', deletedAgent],
+  ['agents.export', ({ input }) => ({ kind: 'writing', name: '', needs: [String(input.path)] })], // shells run some files
+  ['schedules.delete', changedSchedule],
+  ['schedules.update', changedSchedule],
+  ['skills.library.import', readPage],
+  ['skills.library.test', triedSkill],
+]);
+
+/** Why the user does not allow what the request asks for; undefined when they do, or need not be asked. */
+export async function refusalByUser(asking: Asking, administers: boolean): Promise<Answer> {
+  const { operation, services } = asking;
+  const wishing = wishes.get(operation) ?? (administers ? (administered.get(operation) ?? newAbilities) : undefined);
+  const wish = await wishing?.(asking);
+  if (typeof wish !== 'object') return wish;
+  const refusal = await services.consent.refusalOf(asking, wish);
+  // Meanwhile, agents can change what the question was about.
+  const isStill = refusal === undefined && JSON.stringify(await wishing?.(asking)) === JSON.stringify(wish);
+  return isStill ? undefined : (refusal ?? 'This is no longer what the user was asked about. Ask for it again.');
+}
+
+/** Programs and files that an agent gets, and whatever one that can run programs is to go by. */
+async function newAbilities(asking: Asking): Promise<Wish | Answer> {
+  const { contract, input, operation, run } = asking;
+  const isSuggestion = operation === 'agents.improvements.evolve' && !input.autoApply;
+  if (isSuggestion || isAmong(operation, harmless)) return undefined;
+  const isUnshown = contract?.replacesAgent || isAmong(operation, unshown);
+  const { agent, texts } = await instructionsIn(asking);
+  const { programs, files, hasNewSkills } = await newPowersIn(asking);
+  if (hasNewSkills) return SKILLS;
+  const isInstructed = !!agent && agent.id !== run.target.id && runsPrograms(agent) && (isUnshown || texts.length > 0);
+  const runs = isInstructed || programs.length > 0;
+  if (!runs && files.length === 0) return undefined;
+  if (isUnshown) return UNSHOWN;
+  const name = agent?.name ?? String(input.name);
+  const needs = [...(isInstructed && !(await isMadeHere(asking, agent.id)) ? [name] : []), ...programs, ...files];
+  if (!runs) return { kind: 'files', name, needs };
+  const isFirst = !!agent && !runsPrograms(agent); // anybody can have written what it goes by already
+  return { kind: 'programs', name, needs, texts: [...texts, ...(isFirst ? await textsOf(asking, agent) : [])] };
+}
+
+async function textsOf({ services }: Asking, { id, name }: AgentRecordSchema): Promise<string[]> {
+  const { config, resources } = (await services.improvements.read(id)).state;
+  return textsIn([config, ...resources.values()]).filter((text) => text !== name);
+}
+
+/** Nothing comes of a suggestion until the user has looked at it, and what is taken away can be had again. */
+const harmless = ['agents.improvements.prepare', 'resources.remove', 'resources.discard'] as const;
+/** Like the operations that bring another version of an agent, these do not say what that holds. */
+const unshown = [
+  'agents.import',
+  'agents.improvements.trial',
+  'resources.begin',
+  'resources.chunk',
+  'resources.commit',
+] as const;
+const UNSHOWN =
+  'The user has to see what an Agent that can run programs goes by, and this request does not show it. Import an Agent without its powers, and give them with agents.update. Suggest all else with agents.improvements.prepare: the user reads, applies and tries it under Improve.';
+
+const SKILLS =
+  'No dialog shows a skill whole. So the user alone selects skills of the library for an Agent that can run programs, in Agent Settings. Leave them out here, and say which it needs.';
+
+interface Instructions {
+  readonly agent?: AgentRecordSchema | undefined;
+  readonly texts: readonly string[];
+}
+
+/** What the agent that the request names, or makes, would go by. */
+async function instructionsIn(asking: Asking): Promise<Instructions> {
+  const { changedAgent, contract, input, operation } = asking;
+  if (operation === 'schedules.control') {
+    const { schedule } = (input.action === 'resume' && (await scheduleOf(asking))) || {};
+    return { agent: schedule && (await agentOf(asking, schedule.agentId)), texts: schedule ? [schedule.prompt] : [] };
+  }
+  if (changedAgent === undefined) return { texts: textsIn({ ...input, name: undefined }) };
+  const [agent, texts] = [await agentOf(asking, changedAgent), textsIn(input)];
+  if (contract?.changes === 'work') return { agent, texts: texts.length > 0 ? texts : [agent?.defaultTask ?? ''] };
+  return { agent, texts: contract?.changes === 'texts' || contract?.changes === 'schedule' ? texts : [] };
+}
+
+/** The operation says who is missing. */
+const agentOf = ({ services }: Asking, id: unknown) => services.agents.get(String(id)).catch(() => undefined);
+const scheduleOf = ({ input, services }: Asking) =>
+  services.schedules.ownersOf(String(input.scheduleId)).catch(() => undefined);
+
+/** Ids, places, times and choices tell an agent nothing. All else may, whatever the request. */
+const mute =
+  /^(?:id|\w+Ids?|expected\w+|target|intent|tier|activationScope|firstRunAt|recurrence|timeZone|outputFolder|collectionMode|action|coding|inputs|review|tools|plugins|skills|ontologyAccess|bundledSkills|disabledSkills)$/;
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return value.trim() ? [value] : [];
+  if (typeof value !== 'object' || value === null) return [];
+  return Object.entries(value).flatMap(([key, entry]) => (mute.test(key) ? [] : textsIn(entry)));
+}
+
+/** Who takes over goes by the user's request and by what the assistant adds to it. */
+async function handedRequest(asking: Asking): Promise<Wish | undefined> {
+  const { input, run } = asking;
+  const agent = await agentOf(asking, input.targetId);
+  if (!agent || (await mayTakeOver(asking, agent))) return undefined;
+  return { kind: 'programs', name: agent.name, needs: [agent.name], texts: [run.prompt, ...textsIn(input.context)] };
+}
+
+/** What is longer can be pasted, and hold the words of somebody else. */
+const MAX_OWN_CHARS = 300;
+
+/** A short request that calls for the agent by its name goes to it as the user has written it. */
+async function mayTakeOver(asking: Asking, agent: AgentRecordSchema): Promise<boolean> {
+  const { input, run } = asking;
+  const isShort = run.prompt.length <= MAX_OWN_CHARS && !run.prompt.includes('\n') && !input.context;
+  return !runsPrograms(agent) || (isShort && (await unwrittenOf(asking, [agent.name])).length === 0);
+}
+
+/** Whether an agent may take over that the assistant has not chosen itself. About the one that it names, the user was asked. */
+export async function mayGiveWork(asking: Asking, agentId: string): Promise<boolean> {
+  return agentId === asking.input.targetId || mayTakeOver(asking, await asking.services.agents.get(agentId));
+}
+
+/** Agents would write among the files that are there. */
+function movedFolders({ input: { workspaceDirectory, outputDirectory } }: Asking): Wish | undefined {
+  const folders = [workspaceDirectory, outputDirectory].flatMap((folder) => String(folder ?? '').trim() || []);
+  return folders.length > 0 ? { kind: 'writing', name: '', needs: folders } : undefined;
+}
+
+async function readLog(asking: Asking): Promise<Wish | undefined> {
+  const path = await foreignLogIn(asking);
+  return path === undefined ? undefined : { kind: 'files', name: asking.run.target.name, needs: [path] };
+}
+
+/** An address can carry along what the agent has read. */
+function readPage({ input, run }: Asking): Wish | undefined {
+  const isPage = /^\s*https?:/i.test(String(input.source)) && !String(input.content ?? '').trim();
+  return isPage ? { kind: 'files', name: run.target.name, needs: [], texts: [String(input.source)] } : undefined;
+}
+
+/** A trial runs what the skill says, with its sign-in. */
+async function triedSkill({ input, services }: Asking): Promise<Wish | undefined> {
+  const skill = await services.library.inspect(String(input.id)).catch(() => undefined);
+  if (!skill) return undefined;
+  const { name, description, source } = skill.latest;
+  return { kind: 'programs', name, needs: [name], texts: [source, description, ...textsIn(input)] };
+}
+
+async function deletedAgent(asking: Asking): Promise<Wish | undefined> {
+  const agent = await agentOf(asking, asking.input.agentId);
+  return agent && { kind: 'deletion', name: agent.name, needs: [agent.name], texts: [agent.directory] };
+}
+
+/** What it has planned itself, it changes and takes back. */
+async function changedSchedule(asking: Asking): Promise<Wish | Answer> {
+  const isDeletion = asking.operation === 'schedules.delete';
+  const work = isDeletion ? undefined : await newAbilities(asking);
+  const { agentId, schedule } = (await scheduleOf(asking)) ?? {};
+  if (work || !schedule || agentId === asking.run.target.id) return work;
+  const { name, prompt } = schedule;
+  return {
+    kind: isDeletion ? 'deletion' : 'change',
+    name,
+    needs: [name],
+    texts: isDeletion ? [prompt] : textsIn(asking.input),
+  };
+}
