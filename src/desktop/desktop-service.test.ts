@@ -176,3 +176,14 @@ test('who can have answered while it was locked allows nothing', async () => {
   expect(await service.allows(question, AbortSignal.timeout(1e6))).toBeUndefined();
   expect(service.canAsk).toBe(false);
 });
+
+test('of long instructions for a new agent, the user sees the beginning and how much follows', async () => {
+  const { desktop, service } = await openTestShell();
+  desktop.answer = () => true;
+  const instructions = Array.from({ length: 60 }, (_, index) => `Rule ${index + 1}`).join('\n');
+  const question = { kind: 'programs', asker: 'Create agent', name: 'Web', text: '/work/site', instructions } as const;
+  await service.allows(question, AbortSignal.timeout(1e6));
+  const [{ detail = '' } = {}] = desktop.opened as { detail?: string }[];
+  expect(detail).toContain('\n\n/work/site\n\nRule 1\n');
+  expect(detail).toContain('Rule 23\n… and 37 more lines');
+});

@@ -32,7 +32,7 @@ const powers = '/work/site\nnpm:tools\n/work/site/x.js';
 test.each<[TestRequest, Omit<Question, 'asker'>]>([
   [
     creation({ purpose: 'Checks links', instructions: 'Run x.\nTell me.' }),
-    { kind: 'programs', name: 'Web', text: `${powers}\n\nChecks links\nRun x.\nTell me.` },
+    { kind: 'programs', name: 'Web', text: powers, instructions: 'Checks links\nRun x.\nTell me.' },
   ],
   [
     ['agents.update', { agentId: 'writer', expectedRevision: 1, patch: { coding: site } }],
@@ -90,12 +90,14 @@ test('no run asks twice for the same, and nobody is asked after two refusals in 
 });
 
 test.each([
-  ['too long for a dialog', 'It waters. '.repeat(200)],
-  ['more lines than a screen has', 'a\n'.repeat(40)],
-  ['nobody sees', 'Water\u{e0041}'],
-  ['turns others around', 'Water \u202etxet'],
-])('a text that is %s is refused without a question', async (_, instructions) => {
-  expect(await answered(creation({ instructions }), true)).toEqual({ shown: [], done: false });
+  [
+    'is too long for a dialog',
+    { extensions: Array.from({ length: 16 }, (_, index) => `${'a/'.repeat(50)}${index}.js`) },
+  ],
+  ['nobody sees', { projectDirectory: '/work/water\u{e0041}' }],
+  ['turns others around', { projectDirectory: '/work/\u202etxet' }],
+])('what %s is refused without a question', async (_, more) => {
+  expect(await answered(creation({ coding: { ...site, ...more } }), true)).toEqual({ shown: [], done: false });
 });
 
 test.each([

@@ -10,6 +10,8 @@ export interface Wish extends Pick<Question, 'kind' | 'name'> {
   readonly needs: readonly string[];
   /** All else that the user would allow, word for word. */
   readonly texts?: readonly string[];
+  /** What a new agent goes by. */
+  readonly instructions?: readonly string[];
 }
 
 interface Answers {
@@ -34,14 +36,16 @@ export class Consent {
   constructor(private readonly desktop: Pick<DesktopService, 'allows' | 'canAsk'> | undefined) {}
 
   /** Why the user does not allow it; undefined when they do. */
-  async refusalOf(asking: Asking, { kind, name, needs, texts = [] }: Wish): Promise<string | undefined> {
+  async refusalOf(asking: Asking, wish: Wish): Promise<string | undefined> {
+    const { kind, name, needs, texts = [], instructions = [] } = wish;
     const { context, contract, input, run, signal } = asking;
     if (context.actsForUser && run.intent === 'conversation' && this.desktop?.canAsk) {
       if (!contract?.input.safeParse(input).success) return undefined; // the operation says what is wrong
       const parts = [needs.filter((need) => need !== name), texts].map((part) => part.join('\n'));
       const text = parts.filter((part) => part !== '').join('\n\n');
-      if (!isReadable(text)) return UNREADABLE;
-      const question = { kind, name, text, asker: run.target.name };
+      const told = instructions.length > 0 && { instructions: instructions.join('\n') };
+      const question = { kind, name, text, ...told, asker: run.target.name };
+      if (!isReadable(question)) return UNREADABLE;
       const isAllowed = await this.#ask(asking, question);
       if (isAllowed) return undefined;
       if (isAllowed === false || signal.aborted) return DECLINED;

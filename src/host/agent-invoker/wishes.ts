@@ -49,15 +49,20 @@ async function newAbilities(asking: Asking): Promise<Wish | Answer> {
   const { agent, texts } = await instructionsIn(asking);
   const { programs, files, hasNewSkills } = await newPowersIn(asking);
   if (hasNewSkills) return SKILLS;
+  const isMade = !!agent && (await isMadeHere(asking, agent.id));
+  // The yes that gives a new agent its programs counts for what its maker tells it, which no dialog could hold.
+  if (isMade && contract?.changes === 'texts' && programs.length === 0 && files.length === 0) return undefined;
   const isInstructed = !!agent && agent.id !== run.target.id && runsPrograms(agent) && (isUnshown || texts.length > 0);
   const runs = isInstructed || programs.length > 0;
   if (!runs && files.length === 0) return undefined;
   if (isUnshown) return UNSHOWN;
   const name = agent?.name ?? String(input.name);
-  const needs = [...(isInstructed && !(await isMadeHere(asking, agent.id)) ? [name] : []), ...programs, ...files];
+  const needs = [...(isInstructed && !isMade ? [name] : []), ...programs, ...files];
   if (!runs) return { kind: 'files', name, needs };
   const isFirst = !!agent && !runsPrograms(agent); // anybody can have written what it goes by already
-  return { kind: 'programs', name, needs, texts: [...texts, ...(isFirst ? await textsOf(asking, agent) : [])] };
+  const told = [...texts, ...(isFirst ? await textsOf(asking, agent) : [])];
+  const isNew = !agent || (isMade && isFirst);
+  return { kind: 'programs', name, needs, ...(isNew ? { instructions: told } : { texts: told }) };
 }
 
 async function textsOf({ services }: Asking, { id, name }: AgentRecordSchema): Promise<string[]> {
