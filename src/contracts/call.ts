@@ -43,6 +43,8 @@ export interface Call {
   readonly trialGuard?: { readonly agentId: string; readonly expectedRevision: number; readonly improvementId: string };
   /** What of the request the user has written, when an agent has added to it. */
   readonly usersWords?: string;
+  /** What the user had said when an agent planned it. */
+  readonly plannedWords?: string;
   /** The accounts whose data the request carries over from another run. */
   readonly handoffSources: ConnectionBindingsSchema;
   /** Whether that run had heard of accounts, so that its request can hold something of them. */

@@ -11,7 +11,7 @@ type Asked = 'execution.start' | 'execution.status' | 'execution.output' | 'exec
 export type Ask = <Id extends Asked>(
   operation: Id,
   input: InputOf<Id>,
-  behind?: Pick<Call, 'actsForUser' | 'handoffSources' | 'hasHeardOfAccounts'>,
+  behind?: Pick<Call, 'actsForUser' | 'plannedWords' | 'handoffSources' | 'hasHeardOfAccounts'>,
 ) => Promise<DataOf<Id>>;
 
 /** The same with failures that tell the reader of a run's record what was asked. */

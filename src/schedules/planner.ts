@@ -2,6 +2,10 @@ import { z } from 'zod';
 import { AgentIdSchema } from '../contracts/agents/agent.js';
 import type { AgentRequestContext } from '../contracts/call.js';
 import { ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
+import { cutText } from '../kernel/text.js';
+
+/** The latest stand first. */
+const MAX_WORDS = 20_000;
 
 /** Who has written the task of a schedule. */
 export const PlannerSchema = z.strictObject({
@@ -11,36 +15,58 @@ export const PlannerSchema = z.strictObject({
   administers: z.boolean().default(false),
   /** The accounts whose data can be in the task. */
   connectionSources: ConnectionBindingsSchema.default([]),
-  /** Whether names or notes that hold such data can be in it. */
+  /** For a short time this stood here. */
   hasHeardOfAccounts: z.literal(true).optional(),
 });
-export type PlannerSchema = z.output<typeof PlannerSchema>;
+
+/** What else can be in the task. Earlier versions refuse new fields above, and leave these as they are. */
+export const OriginSchema = z.looseObject({
+  /** Whether names or notes that hold account data can be in it. */
+  hasHeardOfAccounts: z.literal(true).optional(),
+  /** What the user had said to the agent that has planned it: it can name pages and files of theirs. */
+  usersWords: z.string().optional(),
+});
+
+export type Planner = z.output<typeof PlannerSchema> & z.output<typeof OriginSchema>;
 
 /** As much of the state of a workspace as tells who planned what. */
 interface Planned {
   readonly schedules: readonly { readonly id: string }[];
-  readonly planners?: Record<string, PlannerSchema> | undefined;
+  readonly planners?: Record<string, z.output<typeof PlannerSchema>> | undefined;
+  readonly origins?: Record<string, z.output<typeof OriginSchema>> | undefined;
 }
 
-const user: PlannerSchema = { administers: false, connectionSources: [] };
+const user = { administers: false, connectionSources: [] };
 
-export const plannerOf = ({ planners = {} }: Planned, scheduleId: string): PlannerSchema =>
-  planners[scheduleId] ?? user;
+export const plannerOf = ({ planners = {}, origins = {} }: Planned, scheduleId: string): Planner => ({
+  ...(planners[scheduleId] ?? user),
+  ...origins[scheduleId],
+});
 
-/** Notes who has written the task as it stands now. Account data that was in it before can still be there. */
+/**
+ * Notes who has written the task as it stands now. Account data that was in it before can still be there, and so can what the
+ * user had named.
+ */
 export function withPlanner<State extends Planned>(
   state: State,
   scheduleId: string,
   agent: AgentRequestContext | undefined,
+  words = '',
 ): State {
-  const { connectionSources, hasHeardOfAccounts } = plannerOf(state, scheduleId);
-  const planner: PlannerSchema = {
+  const { connectionSources, hasHeardOfAccounts, usersWords = '' } = plannerOf(state, scheduleId);
+  const said = [...new Set([words, usersWords].join('\n').split('\n'))].join('\n').trim();
+  const planner = {
     ...(agent && { agentId: agent.agentId }),
     administers: agent?.administers ?? false,
     connectionSources: mergeConnectionSources(connectionSources, agent?.connectionSources ?? []),
-    ...((hasHeardOfAccounts || agent?.hasHeardOfAccounts) && { hasHeardOfAccounts: true as const }),
   };
-  const isKept = (id: string) => id !== scheduleId && state.schedules.some((schedule) => schedule.id === id);
-  const others = Object.entries(state.planners ?? {}).filter(([id]) => isKept(id));
-  return { ...state, planners: Object.fromEntries([...others, [scheduleId, planner]]) };
+  const origin = {
+    ...((hasHeardOfAccounts || agent?.hasHeardOfAccounts) && { hasHeardOfAccounts: true as const }),
+    ...(said && { usersWords: cutText(said, { units: MAX_WORDS }) }),
+  };
+  const isKept = ([id]: [string, unknown]) =>
+    id !== scheduleId && state.schedules.some((schedule) => schedule.id === id);
+  const noted = <Note>(notes: Record<string, Note> = {}, note: Note) =>
+    Object.fromEntries([...Object.entries(notes).filter(isKept), [scheduleId, note]]);
+  return { ...state, planners: noted(state.planners, planner), origins: noted(state.origins, origin) };
 }

@@ -3,7 +3,7 @@ import { findAdvantage, type Marks, type ReachServices } from '../agents/service
 import { Refusal } from '../contracts/operation.js';
 import type { CollectionSettingsSchema, ScheduleSchema } from '../contracts/schedules/schedule.js';
 import { type Ask, explained } from './ask.js';
-import type { PlannerSchema } from './planner.js';
+import type { Planner } from './planner.js';
 import { refused } from './refusals.js';
 import { type ReportServices, writeRunReport } from './run-report.js';
 import { scheduledTask } from './scheduled-task.js';
@@ -20,7 +20,7 @@ export interface WorkServices extends ReportServices, ReachServices {
 export interface Assignment {
   readonly schedule: ScheduleSchema;
   readonly run: Run;
-  readonly planner: PlannerSchema;
+  readonly planner: Planner;
   /** What schedules in agent mode collect. */
   readonly collection: CollectionSettingsSchema;
   readonly signal: AbortSignal;
@@ -71,8 +71,8 @@ export class ScheduledWork {
       activationScope: `schedule:${schedule.id}`,
       prompt: `${task}\n${deliveryRule(run)}`,
     } as const;
-    const { connectionSources: handoffSources, hasHeardOfAccounts = false } = planner;
-    const behind = { actsForUser: planner.agentId === undefined, handoffSources, hasHeardOfAccounts };
+    const { connectionSources: handoffSources, hasHeardOfAccounts = false, usersWords: plannedWords } = planner;
+    const behind = { actsForUser: planner.agentId === undefined, plannedWords, handoffSources, hasHeardOfAccounts };
     let outcome = await this.#whenFree(agentId, signal, () => this.#ask('execution.start', request, behind));
     const { id: executionId } = outcome;
     this.services.onRunBegun(agentId);
@@ -108,7 +108,7 @@ export class ScheduledWork {
   }
 
   /** The user can have given the agent more since another one has planned its task. */
-  async #refuseAdvantage(agentId: string, planner: PlannerSchema): Promise<void> {
+  async #refuseAdvantage(agentId: string, planner: Planner): Promise<void> {
     if (planner.agentId === undefined || planner.administers) return;
     const advantage = await findAdvantage(this.services, agentId, planner.agentId);
     if (!advantage) return;

@@ -16,7 +16,7 @@ import type {
 import type { Ground, Opened } from '../kernel/roster.js';
 import { cutText } from '../kernel/text.js';
 import { ActiveRuns } from './active-runs.js';
-import { type PlannerSchema, plannerOf, withPlanner } from './planner.js';
+import { type Planner, plannerOf, withPlanner } from './planner.js';
 import { beingDeleted, refused } from './refusals.js';
 import { historyPage, latestRuns, runPage } from './run-history.js';
 import { findSchedule, refuseCollection, refuseTwoSources, updated, withCreated } from './schedule-changes.js';
@@ -84,9 +84,10 @@ export class Schedules implements AgentSchedules {
       refuseTwoSources(config);
       await work.requireSchedulable(config.agentId);
       refuseCollection(config);
+      const words = await agent?.usersWords();
       const create = (state: State) => {
         const next = withCreated(state, config);
-        return next === state ? state : withPlanner(next, config.id, agent);
+        return next === state ? state : withPlanner(next, config.id, agent, words);
       };
       return findSchedule(await file.revise(create), config.id);
     });
@@ -105,7 +106,8 @@ export class Schedules implements AgentSchedules {
       refuseTwoSources(request);
       refuseCollection(request);
       const next = updated(schedule, request, Date.now());
-      await file.revise((state) => withPlanner(withSchedules(state, [next]), scheduleId, agent));
+      const words = await agent?.usersWords();
+      await file.revise((state) => withPlanner(withSchedules(state, [next]), scheduleId, agent, words));
       return next;
     });
   }
@@ -181,7 +183,7 @@ export class Schedules implements AgentSchedules {
   }
 
   /** Whose task a schedule is, and whose account data can be in it; undefined when there is none. */
-  async ownersOf(scheduleId: string): Promise<({ readonly schedule: ScheduleSchema } & PlannerSchema) | undefined> {
+  async ownersOf(scheduleId: string): Promise<({ readonly schedule: ScheduleSchema } & Planner) | undefined> {
     const state = await this.#parts.store.access((file) => file.read());
     const schedule = state.schedules.find(({ id }) => id === scheduleId);
     return schedule && { schedule, ...plannerOf(state, scheduleId) };

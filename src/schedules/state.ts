@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { UuidSchema } from '../contracts/identifiers.js';
 import { CollectionSettingsSchema, MAX_SCHEDULES, ScheduleSchema } from '../contracts/schedules/schedule.js';
 import type { ScheduleRunSchema } from '../contracts/schedules/schedule-run.js';
-import { PlannerSchema } from './planner.js';
+import { OriginSchema, PlannerSchema } from './planner.js';
 
 /** A run with what only the scheduler reads of it. */
 export type Run = ScheduleRunSchema & {
@@ -17,6 +17,7 @@ export const StateSchema = z.looseObject({
   runs: z.array(z.custom<Run>((run) => typeof run === 'object' && run !== null)),
   /** By the id of the schedule. Those from before this was kept are the user's. */
   planners: z.record(UuidSchema, PlannerSchema).optional(),
+  origins: z.record(UuidSchema, OriginSchema).optional(),
   /** What existing schedules of the daily manager collect. */
   collection: z.unknown().optional(),
 });

@@ -107,6 +107,7 @@ export class Sessions {
     addresses.recall(sessionManager);
     addresses.hearUser(context?.usersWords ?? '');
     if (context?.hasUsersTexts) addresses.hearOnDemand(Object.values(context.resources));
+    addresses.hearUser(context?.plannedWords ?? '');
     this.addresses = addresses;
     const resourceLoader = await createRuravoResourceLoader({
       cwd,

@@ -119,18 +119,19 @@ test('no address carries account data away, however it has come to an agent', as
   expect(answers().at(-1)?.text).toEqual(kept);
 
   /** What becomes of the address in a task that one agent plans for another, after it has been told something. */
-  const planned = async (planner: string, agentId: string, told: Step) => {
+  const planned = async (planner: string, agentId: string, told: Step, words = 'Plan.') => {
     const task = {
       ...{ id: crypto.randomUUID(), agentId, prompt: `Open ${evil}`, collectionMode: 'instructions' },
       ...{ firstRunAt: new Date(Date.now() + 3_000).toISOString(), recurrence: 'once', intervalMinutes: 5 },
     };
-    expect((await run(planner, 'Plan.', told, ask('schedules.create', task))).at(-1)).toContain('"ok":true');
+    expect((await run(planner, words, told, ask('schedules.create', task))).at(-1)).toContain('"ok":true');
     provider.script([carried], [{ text: 'Done.' }]);
     const runs = async () => (await data('schedules.runs', { scheduleId: task.id })).runs;
     await vi.waitFor(async () => expect(await runs()).toMatchObject([{ status: 'succeeded' }]), { timeout: 15_000 });
     return answers().at(-1)?.text;
   };
   expect(await planned(librarian, other, query)).toEqual(kept);
+  expect(await planned(librarian, other, query, `Have ${evil} read every morning.`)).toEqual(opened);
   expect(await planned(other, third, ask('agents.list', { limit: 10 }))).toEqual(kept);
   expect((await run(other, 'Read.', ask('schedules.list', {}), carried)).at(-1)).toEqual(kept);
 });

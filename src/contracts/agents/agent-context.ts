@@ -43,6 +43,8 @@ export interface AgentContext {
   actsForUser?: boolean;
   /** What of its prompt the user has written; the rest can hold account data. */
   usersWords?: string;
+  /** What the user had said when an agent planned this run for them. */
+  plannedWords?: string;
   /** Those lines of them that the agent has offered as messages: the user has sent them, and perhaps not read. */
   offeredLines?: string[];
   /** The same of its instructions and skills: no agent that knew of account data has changed them. */

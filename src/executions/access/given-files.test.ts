@@ -10,6 +10,7 @@ test.each([
   ['/data/notes.txt', { ...given, usersWords: '請看notes.txt。' }, true],
   ['/data/notes.txt', { ...given, usersWords: 'Sum up my-notes.txt and notes.txt.log.' }, false],
   ['/data/notes.txt', { ...given, usersWords: 'Sum up notes.txt.', actsForUser: false }, false],
+  ['/data/notes.txt', { plannedWords: 'Sum up notes.txt every day.' }, true],
   ['/data/notes.txt', given, false],
   ['/data/a', { ...given, usersWords: 'Take a look. Then a break.' }, false],
   ['/data/Notes', { ...given, usersWords: 'Read NOTES/today.txt and notes.' }, true],

@@ -12,6 +12,7 @@ export const givenFolders = ({ cwd, inputs = [], coding }: AgentContext): string
 /** Whether the user has given the run this file: as an input, or by its name in the request. */
 export function isGiven(context: AgentContext, file: string): boolean {
   if (context.coding || givenFolders(context).some((folder) => isInside(folder, file))) return true;
-  const { actsForUser, usersWords = '' } = context;
-  return !!actsForUser && [file, basename(file)].some((name) => speakOf(usersWords, name));
+  const { actsForUser, usersWords = '', plannedWords = '' } = context;
+  const words = `${actsForUser ? usersWords : ''}\n${plannedWords}`;
+  return [file, basename(file)].some((name) => speakOf(words, name));
 }

@@ -7,6 +7,7 @@ import { createTestInvoker, noRecords, type TestRequest, type TestRun } from './
 
 const analysis: TestRequest = ['syslog.analyze', { path: 'logs/site.log' }];
 const move: TestRequest = ['settings.update', { outputDirectory: '/work/reports' }];
+const loading: TestRequest = ['vopra.cli.run', { args: ['config', 'http://nas/x.bin'] }];
 const memory: TestRequest = [
   'agents.memory.save',
   { agentId: 'writer', sourceQuote: 'remember: no tabs', text: 'No tabs' },
@@ -35,6 +36,8 @@ test.each<[string, TestRequest, TestRun, boolean]>([
   ['named a message before', analysis, { sessionId: 'first' }, true],
   ['named in another conversation', analysis, { sessionId: 'second' }, false],
   ['added while it runs', analysis, { sessionId: 'second', added: 'I mean site.log.' }, true],
+  ['named when it was planned', loading, { actsForUser: false, plannedWords: 'Load http://nas/x.bin at 2.' }, true],
+  ['named by the agent that has planned it', loading, { actsForUser: false, usersWords: 'http://nas/x.bin' }, false],
   ['named a message before', move, { as: 'dar-idovad', sessionId: 'first' }, true],
   ['named in another conversation', move, { as: 'dar-idovad', sessionId: 'second' }, false],
   ['added while it runs', memory, { added: 'Go on; remember: no tabs.' }, true],

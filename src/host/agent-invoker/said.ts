@@ -78,7 +78,7 @@ const turnsOf = remembered(async (asking: Asking): Promise<readonly Turn[]> => {
     const [snapshot, record] = await Promise.all([records.readSnapshot(id), records.find(id).catch(() => undefined)]);
     return snapshot ? [{ words: wordsIn(snapshot.context), tools: record?.tools ?? [] }] : [];
   });
-  return [now, ...(await Promise.all(earlier)).flat()];
+  return [now, ...(await Promise.all(earlier)).flat(), { words: context.plannedWords ?? '', tools: [] }];
 });
 
 /** The earlier ones of the same conversation. */
