@@ -134,7 +134,7 @@ export class KnownAddresses {
 }
 
 const UNKNOWN =
-  'Nothing was opened: this run knows of connected accounts, and an address could carry their data away. Open only addresses that stand word for word in what the user has written or in what you have read. To search the web, open https://duckduckgo.com/html/?q= with nothing but words that the user has written. Otherwise ask the user to write the address, or what to search for, in a new sentence: a line of a saved task does not count.';
+  'Nothing was opened: this run knows of connected accounts, and an address could carry their data away. Open only addresses that stand word for word in what the user has written or in what you have read: read it again if that was in an earlier turn. To search the web, open https://duckduckgo.com/html/?q= with nothing but words that the user has written. Otherwise ask the user to write the address, or what to search for, in a new sentence: a line of a saved task does not count.';
 
 const TOO_MANY = `Nothing was opened: this run knows of connected accounts, and has opened ${MAX_OF_STRANGERS} addresses that only web pages, mails and the like have named. Report what you have found, and ask the user whether to read on.`;
 
@@ -157,20 +157,19 @@ function addressOf(text: string): string[] {
   return /^(?:https?|t?ftp|sftp):$/.test(url.protocol) ? [url.href] : [];
 }
 
-/** People leave out "https://", and put marks behind an address. */
+/** People leave out "https://", and put marks around an address, or letters of languages that are written without spaces. */
 function addressesIn(text: string): string[] {
-  // "'" and "|" end an address, or belong to it.
-  const words = text.split(/[\s<>"`\\^{}，。；：！？、（）「」『』《》【】]+/u).flatMap((word) => {
-    const parts = word.split(/['|]+/);
+  // "'", "|" and such letters end an address, or belong to it.
+  const words = text.split(/[\s<>"“”„«»`\\^{}，。；：！？、…（）「」『』《》【】]+/u).flatMap((word) => {
+    const parts = word.split(/(?:['’|]|\p{Lo})+/u);
     return parts.length > 1 ? [word, ...parts] : parts;
   });
   return words.flatMap((word) => {
     if (word.length > MAX_ADDRESS_CHARS) return [];
     const bare = word.replace(/^[([*_]+/, '');
-    const written =
-      /(?:https?|t?ftp|sftp):\/\/.*/i.exec(bare)?.[0] ??
-      (/^[\w-]+(\.[\w-]+)+([/?:]|$|[.,;!)\]*_])/.test(bare) ? `https://${bare}` : '');
-    const unmarked = written.replace(/[.,;:!?)\]*_]+$/, '');
-    return [written, unmarked].flatMap(addressOf);
+    const whole = /(?:https?|t?ftp|sftp):\/\/.*/i.exec(bare)?.[0];
+    const isShort = /^[\w-]+(\.[\w-]+)+([/?:]|$|[.,;!)\]*_])/.test(bare);
+    const written = whole ? [whole] : isShort ? [`https://${bare}`, `http://${bare}`] : [];
+    return written.flatMap((address) => [address, address.replace(/[.,;:!?)\]*_]+$/, '')]).flatMap(addressOf);
   });
 }
