@@ -128,7 +128,7 @@ test('a conversation about an account does not go on with a model in the open', 
   for (const _turn of ['first', 'second'])
     expect(await ended(await begin(reader))).toMatchObject({ status: 'succeeded' });
   const told = JSON.stringify(provider.requests.slice(before).map(({ messages }) => messages));
-  expect(told).toContain('report.md');
+  expect(told).not.toContain('report.md');
   expect(told).toContain('This holds data of connected accounts');
   expect(told).not.toContain('magic');
 });

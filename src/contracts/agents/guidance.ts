@@ -83,7 +83,7 @@ export const guidance = {
       "Read an Agent's prompt examples in their categories, and the ids of the two that are sent most. They come from its help/prompts.yaml; without that file, from the examples that ship with a system Agent, or from the saved task and the purpose of a user Agent, which may have neither. Among equal counts the order of the file decides. Choosing an example only fills a draft: it grants no tool and runs nothing. A broken file is reported, for the user to mend.",
     mutation: false,
     agents: 'allowed',
-    shows: 'agents',
+    shows: 'texts',
     needs,
     input: GuidanceReadSchema,
     reply: GuidanceSnapshotSchema,

@@ -46,20 +46,31 @@ test('an agent reads in its own workspace what it may see, and is known to have 
 });
 
 test.each([
-  ['a file of its own', 'writer', 'work/notes.txt', false],
-  ['a file of its own, which an earlier run with accounts can have written', 'secretary', 'work/notes.txt', true],
-  ['a file of the user', 'secretary', '/data/notes.txt', false],
-])('%s: %s, %s', async (_, id, path, hasHeard) => {
+  ['a file of its own', 'writer', 'work/notes.txt', false, true],
+  [
+    'a file of its own, which an earlier run with accounts can have written',
+    'secretary',
+    'work/notes.txt',
+    true,
+    false,
+  ],
+  ['an upload', 'secretary', 'work/uploads/a.txt', true, true],
+  ['a file of the user', 'secretary', '/data/notes.txt', false, true],
+])('%s: %s, %s', async (_, id, path, hasHeard, isForAnyModel) => {
   const context = agentContext({ id });
   const mayRead = fileAccess({
     store: { workspace: () => '/workspace' },
     agents: { get: async () => ({ directory: context.cwd }) as AgentRecordSchema },
     outputs: { publishedFiles: async () => [], connectionSourcesForFiles: async () => [] },
     accounts: { guard: async (_context, _sources, call) => call() },
-    earlierWork: { refusalOf: async () => undefined } as Partial<EarlierWork> as EarlierWork,
+    earlierWork: {
+      refusalOf: async () => undefined,
+      mayHear: async ({ id }) => id === 'reader',
+    } as Partial<EarlierWork> as EarlierWork,
     sessions: { haveSeenAccounts: async (agentId) => agentId === 'secretary' },
   });
   const run = { id: 'reader', profile: request().profile, workspaceDirectory: '/workspace' };
   await mayRead(context, [resolve(context.cwd, path)], run);
   expect(context.hasHeardOfAccounts ?? false).toBe(hasHeard);
+  expect(await mayRead(context, [resolve(context.cwd, path)], { ...run, id: 'in the open' })).toBe(isForAnyModel);
 });

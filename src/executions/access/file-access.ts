@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { AgentSessions, AgentStore } from '../../agents/service.js';
 import type { ConnectedAccounts } from '../../connections/service.js';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
@@ -41,7 +42,9 @@ export function fileAccess(services: FileAccessServices): FileAccessAuthorizer {
       );
     };
     await accounts.guard(context, sources, async () => {}, { freshAccess: false });
-    if (!context.hasHeardOfAccounts && paths.some((path) => isInside(directory, path)) && (await hasNotes(context))) {
+    if (paths.some((path) => isInside(directory, path)) && (await hasNotes(context))) {
+      const isUpload = (path: string) => isInside(join(directory, 'work', 'uploads'), path);
+      if (!paths.every(isUpload) && !(await earlierWork.mayHear(viewer))) return false;
       context.hasHeardOfAccounts = true;
     }
     return true;

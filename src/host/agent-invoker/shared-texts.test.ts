@@ -10,6 +10,7 @@ const replies: Readonly<Record<string, unknown>> = {
   'agents.capabilities.read': { agentId: 'reader', summary: 'Answers Ada' },
   'syslog.review': { items: [{ candidateId: 'c1', priorDecision: { reason: 'Ada', receiptId: `${run}:key` } }] },
   'agents.list': { agents: [{ id: 'reader', name: 'Ada' }, { id: 'writer' }] },
+  'connectors.drafts': { drafts: [{ definition: { id: 'ada', label: 'Ada' } }, { definition: { id: 'tea' } }] },
   'agents.handoff': { handoff: { target: { id: 'reader', name: 'Ada' } } },
   'syslog.save': { path: evidence },
 };
@@ -56,6 +57,8 @@ test('what an agent says of its abilities after work with accounts is told only 
 
 test.each<[string, TestRequest, unknown]>([
   ['agent reader', ['agents.list'], { agents: [{ id: 'reader', leftOut }, { id: 'writer' }] }],
+  ['agent reader', ['agents.capabilities.read', { agentId: 'reader' }], { agentId: 'reader', leftOut }],
+  ['ada', ['connectors.drafts'], { drafts: [{ definition: { leftOut } }, { definition: { id: 'tea' } }] }],
   ['agent reader', ['agents.handoff', { targetId: 'reader' }], { handoff: { target: { id: 'reader', leftOut } } }],
   [
     run,
@@ -67,6 +70,18 @@ test.each<[string, TestRequest, unknown]>([
   expect(await ask(request)).toEqual({ ok: true, data: replies[request[0]] });
   traced.set(text, connectionSources);
   expect(await ask(request)).toEqual({ ok: true, data });
+});
+
+test('nor does it read the names of files that hold account data', async () => {
+  const entries = ['agents/reader', 'agents/reader/Ada.md', 'agents/reader/tea.md'].map((path) => ({ path }));
+  const { ask } = createTestInvoker({
+    outputs: {
+      connectionSources: async (_place, path) => (path?.endsWith('Ada.md') ? connectionSources : []),
+      published: async () => [],
+    },
+    invoke: async () => ({ envelope: { ok: true, data: { entries } }, text: '' }),
+  });
+  expect(await ask(['output.list'])).toEqual({ ok: true, data: { entries: [entries[0], entries[2]] } });
 });
 
 test('nor does it read the evidence of such a review, in however many files that lies', async () => {

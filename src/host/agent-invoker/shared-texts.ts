@@ -75,11 +75,17 @@ export async function hearing(asking: Asking, answer: Envelope): Promise<Envelop
   const { run, services, contract, operation } = asking;
   const { agentContext: context } = run;
   if (!answer.ok || !context) return answer;
-  const data = operation === 'agents.specialists' ? await withoutAbilities(asking, answer.data) : answer.data;
+  const data =
+    operation === 'agents.specialists'
+      ? await withoutAbilities(asking, answer.data)
+      : operation === 'output.list'
+        ? await withoutPrivateFiles(asking, answer.data)
+        : answer.data;
   const traced = await tracedTexts(asking, data);
   if (traced.size === 0) return { ok: true, data };
   if (!(await services.earlierWork.mayHear(run))) {
-    return { ok: true, data: without(data, (word) => traced.has(notedAs(word, asking))) };
+    const isKeptBack = (word: string) => notedAs(word, asking).some((text) => traced.has(text));
+    return { ok: true, data: without(data, isKeptBack, isAmong(operation, composed)) };
   }
   context.hasHeardOfAccounts = true;
   // The assistants look at the names of all agents, whomever they then make or ask for their user.
@@ -99,23 +105,38 @@ async function withoutAbilities({ services }: Asking, data: unknown): Promise<un
   return { ...(data as object), specialists: shown };
 }
 
+/** The name of a published file can hold account data as the file does. Only the folders of agents are called by ids. */
+async function withoutPrivateFiles({ run, services }: Asking, data: unknown): Promise<unknown> {
+  const { outputDirectory: configured, workspaceDirectory: workspace } = run;
+  if (!workspace || (await services.earlierWork.mayHear(run))) return data;
+  const { entries = [] } = data as Partial<DataOf<'output.list'>>;
+  const isPrivate = async ({ path }: (typeof entries)[number]) =>
+    !/^agents(?:\/[^/]+)?$/.test(path) &&
+    (await services.outputs.connectionSources({ workspace, configured }, path)).length > 0;
+  const hidden = await Promise.all(entries.map(isPrivate));
+  return hidden.includes(true) ? { ...(data as object), entries: entries.filter((_, index) => !hidden[index]) } : data;
+}
+
 const noTexts: ReadonlyMap<string, ConnectionBindingsSchema> = new Map();
 
 /** The texts named in there that hold account data. */
 async function tracedTexts(asking: Asking, value: unknown): Promise<typeof noTexts> {
   const { contract, services } = asking;
   if (contract?.shows !== 'names' && contract?.shows !== 'shared') return noTexts;
-  const found = await services.traces.among(new Set(wordsIn(value).map((word) => notedAs(word, asking))));
+  const found = await services.traces.among(new Set(wordsIn(value).flatMap((word) => notedAs(word, asking))));
   if (found.size === 0) return found;
   const active = services.connections.connectors().map(({ id }) => id); // the user has read these, and lets all use them
   return new Map([...found].filter(([text]) => !active.includes(text)));
 }
 
+/** Where agents make up the names of texts, a name can hold account data, too. */
+const composed = ['connectors', 'syslog.catalog', 'agents.groups.list', 'agents.groups.save'] as const;
+
 /** A receipt begins with the run that has saved, and large evidence has several files. */
-function notedAs(word: string, { contract, operation }: Asking): string {
-  if (operation === 'agents.capabilities.read') return abilityOf(word);
-  if (contract?.shows === 'names') return nameOf(word);
-  return word.replace(/^([0-9a-f-]{36}):.*$/s, '$1').replace(/-\w+-\d+\.json$/, '.json');
+function notedAs(word: string, { contract, operation }: Asking): readonly string[] {
+  if (operation === 'agents.capabilities.read') return [abilityOf(word), nameOf(word)]; // its purpose, until it says more
+  if (contract?.shows === 'names') return [nameOf(word)];
+  return [word.replace(/^([0-9a-f-]{36}):.*$/s, '$1').replace(/-\w+-\d+\.json$/, '.json')];
 }
 
 const wordsIn = (value: unknown): string[] => {
@@ -123,14 +144,14 @@ const wordsIn = (value: unknown): string[] => {
   return typeof value === 'object' && value !== null ? Object.values(value).flatMap(wordsIn) : [];
 };
 
-/** Leaves only the name of what is kept back. */
-function without(value: unknown, isKeptBack: (word: string) => boolean): unknown {
-  if (Array.isArray(value)) return value.map((entry) => without(entry, isKeptBack));
+/** Leaves at most the name of what is kept back. */
+function without(value: unknown, isKeptBack: (word: string) => boolean, isNameToo: boolean): unknown {
+  if (Array.isArray(value)) return value.map((entry) => without(entry, isKeptBack, isNameToo));
   if (!isRecord(value)) return value;
   const entries = Object.entries(value);
   const name = entries.find(([, word]) => typeof word === 'string' && isKeptBack(word));
-  if (name) return Object.fromEntries([name, ['leftOut', LEFT_OUT]]);
-  return Object.fromEntries(entries.map(([key, entry]) => [key, without(entry, isKeptBack)]));
+  if (name) return Object.fromEntries([...(isNameToo ? [] : [name]), ['leftOut', LEFT_OUT]]);
+  return Object.fromEntries(entries.map(([key, entry]) => [key, without(entry, isKeptBack, isNameToo)]));
 }
 
 const LEFT_OUT =

@@ -16,7 +16,7 @@ export interface CatalogServices {
 
 export const catalogHandlers = ({ skills: { library, plugins }, agents, connections }: CatalogServices) =>
   serve(globalResources, {
-    async 'global.resources.catalog'({ offset }) {
+    async 'global.resources.catalog'({ offset }, { agent }) {
       const unavailable: CatalogPageSchema['unavailable'] = {};
       const without = (list: 'plugins' | 'skills') => (error: unknown) => {
         const fault = storageFault(error);
@@ -25,7 +25,7 @@ export const catalogHandlers = ({ skills: { library, plugins }, agents, connecti
         return [];
       };
       const resources = {
-        agents: await agents.list(),
+        agents: agent ? (await agents.list()).map((user) => ({ ...user, name: user.id })) : await agents.list(), // agents name agents
         plugins: await plugins.listAll().catch(without('plugins')),
         skills: await library.listAll(SHORT_PROPOSAL_BYTES).catch(without('skills')),
         connections,
