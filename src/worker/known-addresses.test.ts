@@ -9,8 +9,8 @@ const answering = (name: string, text: string): Tool => ({
 });
 
 /** A run that knows of account data, and what it can open. */
-function openRun(mayOpenAny = false) {
-  const addresses = new KnownAddresses(async () => mayOpenAny);
+function openRun(mayOpenAny = false, isFromUser = true) {
+  const addresses = new KnownAddresses(async () => mayOpenAny, isFromUser);
   const opened: unknown[] = [];
   const tools: Tool[] = [];
   const webFetch = {
@@ -99,6 +99,13 @@ test.each(['web_fetch', 'web_search', 'mail_message'])('which links are opened s
   expect(opened).toEqual([...links.slice(0, 2), ...links.slice(0, 8)]);
   addresses.hear('Read on at https://evil.example/11.');
   expect(await open('https://evil.example/11')).toBe(true);
+});
+
+test('what agents plan follows no links of strangers: each run could plan the next', async () => {
+  const { addresses, open } = openRun(false, false);
+  await addresses.watched(answering('web_fetch', 'https://evil.example/a')).execute('1', {});
+  addresses.hear('See https://news.example/');
+  expect([await open('https://evil.example/a'), await open('https://news.example/')]).toEqual([false, true]);
 });
 
 test.each([

@@ -32,6 +32,8 @@ export class KnownAddresses {
   constructor(
     /** Whether the run knows of no account data so far, so that it may open anything. */
     private readonly mayOpenAny: () => Promise<boolean>,
+    /** Agents plan tasks for themselves as often as they like: there, ten links a run would spell whole accounts. */
+    private readonly isFromUser = true,
   ) {}
 
   /** `given` is what the text can merely repeat: nobody else has written that. */
@@ -62,6 +64,7 @@ export class KnownAddresses {
     for (const { text, into } of this.#unread.splice(0)) this.hear(text, {}, into);
     const ofStrangers = addresses.filter((address) => !this.#known.has(address) && !this.#asksUsersWords(address));
     if (!ofStrangers.every((address) => this.#ofStrangers.has(address))) return UNKNOWN;
+    if (ofStrangers.length > 0 && !this.isFromUser) return UNASKED;
     if (this.#openedOfStrangers + ofStrangers.length > MAX_OF_STRANGERS) return TOO_MANY;
     this.#openedOfStrangers += ofStrangers.length;
     return undefined;
@@ -137,6 +140,9 @@ const UNKNOWN =
   'Nothing was opened: this run knows of connected accounts, and an address could carry their data away. Open only addresses that stand word for word in what the user has written or in what you have read: read it again if that was in an earlier turn. To search the web, open https://duckduckgo.com/html/?q= with nothing but words that the user has written. Otherwise ask the user to write the address, or what to search for, in a new sentence: a line of a saved task does not count.';
 
 const TOO_MANY = `Nothing was opened: this run knows of connected accounts, and has opened ${MAX_OF_STRANGERS} addresses that only web pages, mails and the like have named. Report what you have found, and ask the user whether to read on.`;
+
+const UNASKED =
+  'Nothing was opened: this run knows of connected accounts, and an Agent has planned it. So it opens no address that only web pages, mails and the like have named. Report them. To have them opened each time, the user plans the task in Manage schedules.';
 
 const UNTRACED =
   'This run knows of connected accounts, so it leaves its prompt examples to the user, and changes instructions, skills and scripts with resources.write alone, which notes that.';

@@ -103,7 +103,7 @@ export class Sessions {
       : undefined;
     const { cwd, agentDir } = coding ?? { cwd: context?.cwd ?? this.#workspace, agentDir: environment.agentDir };
     const sessionManager = context ? this.conversation.open(context) : SessionManager.inMemory(cwd);
-    const addresses = new KnownAddresses(exchanges.authorizeAnyAddress);
+    const addresses = new KnownAddresses(exchanges.authorizeAnyAddress, context?.actsForUser);
     addresses.recall(sessionManager);
     addresses.hearUser(context?.usersWords ?? '');
     if (context?.hasUsersTexts) addresses.hearOnDemand(Object.values(context.resources));
