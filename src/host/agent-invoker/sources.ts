@@ -1,4 +1,5 @@
 import { accountsOf } from '../../agents/service.js';
+import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import { VOPRA_CONNECTION_ID } from '../../contracts/connections/account.js';
 import {
   type ConnectionBindingsSchema,
@@ -78,6 +79,7 @@ async function sourcesOfTexts(asking: Asking): Promise<Sources> {
   }
   const sources = await sourcesOfAgents(asking);
   if (contract?.shows === 'conversations' && typeof input.agentId === 'string') {
+    if (run.agentContext && !isOwnText(asking)) run.agentContext.hasHeardOfAccounts = true; // nor is that for the web
     return merged([sources, await accountsOf(services, input.agentId)]);
   }
   const isSeen = sources.length > 0 && (!isOwnText(asking) || (await services.earlierWork.mayHear(run)));
@@ -112,7 +114,7 @@ async function sourcesOfWork(asking: Asking): Promise<Sources> {
   const { agentContext: context, target } = asking.run;
   const isForeign = works.some(({ isRun, makers }) => isRun && !makers.includes(target.id));
   // What the user has said to another agent is not for the web either.
-  if (context && isForeign && !(await asking.speaksForUser())) context.hasHeardOfAccounts = true;
+  if (context && isForeign && !(await asking.isRunOf(ASSISTANT_ID))) context.hasHeardOfAccounts = true;
   return merged(works.map(({ sources }) => sources));
 }
 
