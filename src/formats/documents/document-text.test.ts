@@ -155,6 +155,7 @@ test('keeps the columns of a table in a PDF, and tells of pages without text and
     'Page 1',
     expect.stringMatching(/^Pumps {10,}Jan {10,}Feb$/),
     expect.stringMatching(/^All {30,}5$/),
+    expect.stringMatching(/^1 {30,}9\.50$/), // printed from the right, and twice to make it thick
     'Sum 10^6',
     '[field] amount: 1250',
     'Page 2',

@@ -1,6 +1,6 @@
 const drawing = [
   ...['BT /F 10 Tf 50 700 Td (Pumps) Tj 100 0 Td (Jan) Tj 100 0 Td (Feb) Tj', '-200 -20 Td (All) Tj 200 0 Td (5) Tj'],
-  ...['-200 -20 Td (Sum 10) Tj /F 6 Tf 31.7 4 Td (6) Tj ET'],
+  ...['0 -20 Td (9.50) Tj 0.2 0 Td (9.50) Tj -200.2 0 Td (1) Tj', '0 -20 Td (Sum 10) Tj /F 6 Tf 31.7 4 Td (6) Tj ET'],
 ].join(' ');
 const objects = [
   '<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[7 0 R]>>>>',

@@ -1,4 +1,5 @@
 import type { getDocumentProxy } from 'unpdf';
+import { isRightToLeft } from '../../contracts/writing-direction.js';
 import { jointOf } from './runs.js';
 
 export type PdfPage = Awaited<ReturnType<Awaited<ReturnType<typeof getDocumentProxy>>['getPage']>>;
@@ -7,8 +8,10 @@ type Letters = Extract<Item, { str: string }>;
 
 /** Where letters stand, seen in the direction in which they are read. */
 interface Place {
+  readonly text: string;
   readonly direction: number;
   readonly start: number;
+  readonly end: number;
   readonly baseline: number;
   readonly height: number;
 }
@@ -30,21 +33,22 @@ const MAX_COLUMN = 250;
 export function linesOfPage(items: readonly Item[]): string {
   const lines: Piece[][] = [[]];
   const edges = new Map<number, number>();
-  let [width, letters, gap, end] = [0, 0, '', ''];
+  let [width, letters, gap] = [0, 0, ''];
   for (const item of items) {
     if (!('str' in item)) continue;
     const line = lines.at(-1) ?? [];
     const last = line.at(-1);
     if (item.str.trim()) {
       const place = placeOf(item);
-      if (last && gap !== '\t') {
-        last.text += (gap || jointOf(end, item.str, shiftOf(last.end, place))) + item.str;
+      if (!last || gap === '\t' || isElsewhere(last.end, place))
+        line.push({ text: item.str, start: place, end: place });
+      else if (!isAgain(last.end, place)) {
+        last.text += (gap || jointOf(last.end.text.slice(-1), item.str, shiftOf(last.end, place))) + item.str;
         last.end = place;
-      } else line.push({ text: item.str, start: place, end: place });
+      }
       edges.set(place.direction, Math.min(place.start, edges.get(place.direction) ?? place.start));
       width += item.width;
       letters += item.str.length;
-      end = item.str.slice(-1);
       gap = '';
     } else if (last && item.width > last.end.height) gap = '\t';
     else gap ||= item.str;
@@ -63,17 +67,29 @@ export function linesOfPage(items: readonly Item[]): string {
 
 function drawn(line: readonly Piece[], columnOf: (place: Place) => number): string {
   const isText = line.length === 1 && /\p{L}{2}/u.test(line[0]?.text ?? ''); // and no figure below others
-  return line.reduce((text, piece) => {
+  const isMixed = line.some(({ text, start }) => start.direction !== line[0]?.start.direction || isRightToLeft(text));
+  const pieces = isMixed ? line : line.toSorted((one, other) => one.start.start - other.start.start);
+  return pieces.reduce((text, piece) => {
     const column = isText ? 0 : columnOf(piece.start);
     return text.padEnd(Math.max(column, text ? text.length + 2 : 0)) + piece.text;
   }, '');
 }
 
-function placeOf({ transform: [a, b, , , x, y], height }: Letters): Place {
+function placeOf({ str: text, transform: [a, b, , , x, y], width, height }: Letters): Place {
   const size = Math.hypot(a, b) || 1;
   const direction = Math.round(Math.atan2(b, a));
-  return { direction, height, start: (a * x + b * y) / size, baseline: (a * y - b * x) / size };
+  const start = (a * x + b * y) / size;
+  return { text, direction, height, start, end: start + width, baseline: (a * y - b * x) / size };
 }
+
+/** Thick letters are often printed twice. */
+const isAgain = (before: Place, after: Place): boolean =>
+  after.text === before.text &&
+  Math.hypot(after.start - before.start, after.baseline - before.baseline) < before.height / 8;
+
+/** Some programs print the cells of a row in any order. */
+const isElsewhere = (before: Place, after: Place): boolean =>
+  !isAgain(before, after) && Math.abs(after.start - before.end) > 2 * before.height;
 
 /** Raised digits are smaller, and don't belong to the number before them. */
 function shiftOf(before: Place, after: Place): string {
