@@ -20,7 +20,11 @@ test.each([
   ],
   ['cells that end without saying so', '<table><tr><td>2<td>500 GB<tr><td>1<td></table>New', '2\t500 GB\n1\n\nNew'],
   ['raised digits', 'Now <b>$19</b><sup>99</sup>, 10<sup>6</sup> m<sup>2</sup>', 'Now $19^99, 10^6 m2'],
-  ['old and new prices', '<del>299</del><ins>199</ins> EUR', '299 199 EUR'],
+  [
+    'what counts no longer',
+    '<del>299</del><ins>199</ins> EUR on <p style="text-decoration: line-through">Monday, <b>at two</b></p><s> </s>Tuesday',
+    '~~299~~ 199 EUR on\n\n~~Monday, at two~~\n\nTuesday',
+  ],
   ['lines', '<div>Hi</div><div>you</div><div><br></div><div>two<br></div>Bye', 'Hi\nyou\n\ntwo\nBye'],
   ['an example', 'Say\n this: <pre>\ndef a():\n    return 1 &lt; 2\n</pre>', 'Say this:\n\ndef a():\n    return 1 < 2'],
   ['a page whose head has no end', '<html><head><title>No</title><p>Fish &amp; chips', 'Fish & chips'],

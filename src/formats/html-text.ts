@@ -1,4 +1,5 @@
 import sanitize from 'sanitize-html';
+import { STRUCK } from './struck-text.js';
 import { TableColumns } from './table-columns.js';
 
 const elements = (names: string): ReadonlySet<string> => new Set(names.split(' '));
@@ -10,6 +11,8 @@ const lines = elements(
 );
 /** People see these apart from the digits beside them: raised cents, and prices that were struck out. */
 const shifted = elements('del ins s strike sub sup');
+const struckOut = elements('del s strike');
+const strikesOut = /line-through/i;
 /** Whatever opens or closes is looked for among all that is open. */
 const MAX_DEPTH = 5_000;
 const showsBlanks = /white-space:\s*(?:pre|break)/i;
@@ -71,6 +74,9 @@ export class PageText implements PageReader {
   #depth = 0;
   /** Of the element whose blanks and lines are shown as they are written. */
   #exactDepth = 0;
+  /** Of the element in which all is struck out. */
+  #struckDepth = 0;
+  #isMarked = false;
 
   get length(): number {
     return this.#pieces.length;
@@ -87,12 +93,18 @@ export class PageText implements PageReader {
     if (parts.has(element)) this.#tables.at(-1)?.beginPart();
     if (element === 'sup') this.#joint = '^'; // 10 to the sixth is not 106, nor are 19 dollars and 99 cents 1999
     if (this.#exactDepth === 0 && (element === 'pre' || showsBlanks.test(style))) this.#exactDepth = this.#depth;
+    if (this.#struckDepth === 0 && (struckOut.has(element) || strikesOut.test(style))) this.#struckDepth = this.#depth;
   }
 
   close(element: string): void {
     const isCell = element === 'td' || element === 'th';
     if (isCell && this.#isInRow && !this.#isCellEmpty) this.#breaks = 0; // its last block ends with it
     if (this.#exactDepth === this.#depth) this.#exactDepth = 0;
+    if (this.#struckDepth === this.#depth) {
+      if (this.#isMarked) this.#pieces.push(STRUCK);
+      this.#struckDepth = 0;
+      this.#isMarked = false;
+    }
     this.#depth--;
     this.#border(element);
     if (element === 'table') this.#tables.pop();
@@ -103,7 +115,9 @@ export class PageText implements PageReader {
     const start = text.length - text.trimStart().length;
     this.#blanks += text.slice(0, start);
     if (words === '') return;
-    this.#pieces.push(this.#gapBefore(words) + (this.#exactDepth > 0 ? words : words.replace(/\s+/g, ' ')));
+    const mark = this.#struckDepth > 0 && !this.#isMarked ? STRUCK : '';
+    this.#isMarked = this.#struckDepth > 0;
+    this.#pieces.push(this.#gapBefore(words) + mark + (this.#exactDepth > 0 ? words : words.replace(/\s+/g, ' ')));
     this.#last = words.slice(-1);
     this.#blanks = text.slice(start + words.length);
     this.#breaks = this.#tabs = 0;

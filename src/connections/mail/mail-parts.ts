@@ -1,3 +1,5 @@
+import { STRUCK } from '../../formats/struck-text.js';
+
 /** A message is a tree: what belongs together stands in one part with others in it. */
 export interface MailPart<Part> {
   readonly mimeType: string;
@@ -58,8 +60,9 @@ async function chosen<Part extends MailPart<Part>>(
   return [...(isStale ? page : first), ...forms.filter((texts) => texts.every(isInvitation)).flat()];
 }
 
-/** Figures count most, and are the same in every form. */
+/** Figures count most, and are the same in every form. What was struck out reads in the plain text like the rest. */
 function saysMore(page: string, plain: string): boolean {
   const known = new Set(plain.match(/\d+/g));
+  if (page.includes(STRUCK) && !plain.includes(STRUCK)) return true;
   return page.length > 2 * plain.length || (page.match(/\d+/g) ?? []).some((figure) => !known.has(figure));
 }

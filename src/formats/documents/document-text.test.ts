@@ -20,7 +20,7 @@ const workbook = (sheet: string, more: Record<string, string> = {}) =>
       '<sst><si><r><t>No</t></r><r><t>rth</t></r><rPh><t>x</t></rPh></si><si/><si><t>two\nlines</t></si></sst>',
     'xl/styles.xml':
       '<numFmts><numFmt numFmtId="170" formatCode="[Red]0 &quot;days&quot;"/><numFmt numFmtId="171" formatCode="yyyy"/></numFmts>' +
-      '<cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="170"/><xf numFmtId="171"/></cellXfs>',
+      '<fonts><font/><font><strike/></font></fonts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="170"/><xf numFmtId="171" fontId="1"/></cellXfs>',
     ...more,
   });
 const dates =
@@ -40,15 +40,15 @@ test.each<[what: string, file: Uint8Array, text: string]>([
     'Fish & chips\t€5\na b\t\tc\nonce\n\n[footer]\nPage',
   ],
   [
-    'digits apart that belong to different numbers',
+    'digits apart that belong to different numbers, and what counts no longer',
     packed({
       'word/document2.xml':
         '<w:p><w:r><w:t>1</w:t></w:r><w:r><w:rPr><w:b/></w:rPr><w:t>23</w:t></w:r><w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:t>6</w:t></w:r></w:p>' +
-        '<w:p><w:r><w:rPr><w:strike/></w:rPr><w:t>299</w:t></w:r><w:r><w:rPr><w:strike w:val="0"/><w:rPrChange><w:rPr><w:strike/></w:rPr></w:rPrChange></w:rPr><w:t>199</w:t></w:r></w:p>' +
+        '<w:p><w:r><w:rPr><w:strike/></w:rPr><w:t>299</w:t></w:r><w:r><w:rPr><w:strike w:val="0"/><w:rPrChange><w:rPr><w:strike/></w:rPr></w:rPrChange></w:rPr><w:t>199</w:t></w:r><w:r><w:rPr><w:vanish/></w:rPr><w:t>99</w:t></w:r></w:p>' +
         '<w:p><w:r><w:t>10</w:t><w:noBreakHyphen/><w:t>12</w:t></w:r><w:moveFrom><w:r><w:t>7</w:t></w:r></w:moveFrom></w:p>' +
         '<w:p><w:r><w:t>Total 100</w:t><w:txbxContent><w:p><w:r><w:t>25</w:t></w:r></w:p></w:txbxContent></w:r></w:p>',
     }),
-    '123^6\n299 199\n10-12\nTotal 100\n25',
+    '123^6\n~~299~~ 199\n10-12\nTotal 100\n25',
   ],
   [
     'ticks, and signs of other fonts',
@@ -128,7 +128,7 @@ test.each<[what: string, file: Uint8Array, text: string]>([
   [
     'days and times as such, and not every number with letters in its format',
     workbook(dates),
-    'Sheet "A & B"\n\tA\tB\tC\n3\t2026-05-17\t46159 days\t2026-05-17 12:00:00\n\nSheet "C" (hidden)\n(empty)',
+    'Sheet "A & B"\n\tA\tB\tC\n3\t2026-05-17\t46159 days\t~~2026-05-17 12:00:00~~\n\nSheet "C" (hidden)\n(empty)',
   ],
 ])('gives %s', async (_what, file, text) => {
   expect(await documentText(file)).toBe(text);

@@ -3,8 +3,11 @@ import { Runs } from './runs.js';
 import { Signs } from './signs.js';
 import { attributeOf, decoded, type Tag, tagsOf } from './xml.js';
 
-/** The same once more for old programs, numbers of slides, what has moved elsewhere, and how text looked before a change. */
-const ignored = new Set(['Fallback', 'fld', 'moveFrom', 'rPrChange', 'pPrChange']);
+/**
+ * The same once more for old programs, or as it is read aloud, numbers of slides, what has moved elsewhere, and how text
+ * looked before a change.
+ */
+const ignored = new Set(['Fallback', 'rt', 'fld', 'moveFrom', 'rPrChange', 'pPrChange']);
 
 /** More are not possible in Word. */
 const MAX_COLUMNS = 63;
@@ -34,8 +37,7 @@ export function paragraphsOf(xml: string, numbers?: ListNumbers): string {
     const { name, kind, attributes, text } = tag;
     if (ignored.has(name) && kind !== 'empty') passedOver += kind === 'start' ? 1 : -1;
     if (passedOver > 0) continue;
-    runs.hear(tag);
-    line += (numbers?.hear(tag) ?? '') + signs.hear(tag);
+    line += runs.hear(tag) + (numbers?.hear(tag) ?? '') + signs.hear(tag);
     if (kind !== 'end') {
       if (name === 't') line += runs.joined(decoded(text));
       if (name === 'tab' && !attributes.trim()) line += '\t'; // with attributes it is a place to which tabs lead

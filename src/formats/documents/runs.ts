@@ -1,3 +1,4 @@
+import { STRUCK } from '../struck-text.js';
 import type { Tag } from './xml.js';
 
 /** What stands between the digits of two pieces of text that look different. Without it, 10 to the sixth would be 106. */
@@ -13,30 +14,58 @@ export class Runs {
   #last = '';
   /** Of the text before. Asking a long line for its last letter takes long. */
   #end = '';
+  #isHidden = false;
+  #isStruck = false;
+  /** Whether the text before was struck out, and nothing has closed it yet. */
+  #isOpen = false;
 
-  hear(tag: Tag): void {
-    if (borders.has(tag.name)) this.#end = '';
-    if (tag.kind === 'end') return;
-    if (tag.name === 'r') this.#joint = '';
-    this.#joint = lookOf(tag) ?? this.#joint;
+  /** Gives what closes the text before. */
+  hear(tag: Tag): string {
+    const { name, kind } = tag;
+    const isBorder = borders.has(name);
+    if (isBorder) this.#end = '';
+    if (name === 'r' || name === 'si') {
+      this.#joint = '';
+      this.#isHidden = this.#isStruck = false;
+    }
+    if (kind !== 'end') {
+      this.#joint = lookOf(tag) ?? this.#joint;
+      this.#isHidden ||= name === 'vanish' && isOn(tag);
+      this.#isStruck ||= isStruck(tag);
+    }
+    return isBorder ? this.#mark(false) : '';
   }
 
-  /** The text, with what belongs between it and the one before. */
+  /** The text, with what belongs between it and the one before. Nobody sees what is hidden. */
   joined(text: string): string {
+    if (this.#isHidden) return '';
     const joint = this.#joint === this.#last ? '' : this.#joint || ' ';
-    const whole = jointOf(this.#end, text, joint) + text;
+    const closing = this.#isStruck ? '' : this.#mark(false);
+    const whole = closing + jointOf(this.#end, text, joint) + (text.trim() && this.#mark(this.#isStruck)) + text;
     this.#last = this.#joint;
     this.#end = text.slice(-1);
     return whole;
   }
+
+  #mark(isStruck: boolean): string {
+    const isNew = isStruck !== this.#isOpen;
+    this.#isOpen = isStruck;
+    return isNew ? STRUCK : '';
+  }
 }
 
+export const isOn = ({ attributes }: Tag): boolean => !/"(?:0|false|off)"/.test(attributes);
+
+const isStruck = (tag: Tag): boolean =>
+  tag.name === 'rPr'
+    ? /\sstrike="(?:sng|dbl)/.test(tag.attributes)
+    : (tag.name === 'strike' || tag.name === 'dstrike') && isOn(tag);
+
 /** Raised text, and text that is lowered or struck out: Word and Excel say it in tags, PowerPoint in attributes. */
-function lookOf({ name, attributes }: Tag): '^' | ' ' | undefined {
+function lookOf(tag: Tag): '^' | ' ' | undefined {
+  const { name, attributes } = tag;
   const says = (pattern: RegExp) => pattern.test(attributes);
   if (name === 'vertAlign') return says(/"superscript"/) ? '^' : says(/"subscript"/) ? ' ' : undefined;
-  if (name === 'strike' || name === 'dstrike') return says(/"(?:0|false|off)"/) ? undefined : ' ';
-  if (name === 'rPr')
-    return says(/\sbaseline="[1-9]/) ? '^' : says(/\s(?:baseline="-|strike="(?:sng|dbl))/) ? ' ' : undefined;
-  return undefined;
+  if (name === 'rPr' && says(/\sbaseline="[1-9]/)) return '^';
+  return isStruck(tag) || (name === 'rPr' && says(/\sbaseline="-/)) ? ' ' : undefined;
 }

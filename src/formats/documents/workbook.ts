@@ -1,5 +1,6 @@
+import { STRUCK } from '../struck-text.js';
 import { numberFormat, plainNumber } from './number-formats.js';
-import { Runs } from './runs.js';
+import { isOn, Runs } from './runs.js';
 import { attributeOf, decoded, type Tag, tagsOf, targetsOf } from './xml.js';
 
 const MAX_CHARS = 20_000_000;
@@ -13,9 +14,14 @@ interface Sheet {
 /** What the cells of a workbook refer to. */
 interface Shared {
   readonly texts: readonly string[];
-  /** By the style of a cell. */
-  readonly formats: readonly ((value: number, startsIn1904: boolean) => string)[];
+  readonly styles: readonly Style[];
   readonly startsIn1904: boolean;
+}
+
+/** How a cell shows what it holds. */
+interface Style {
+  readonly isStruck: boolean;
+  readonly format: (value: number, startsIn1904: boolean) => string;
 }
 
 /** All sheets in their order, with numbers for rows and letters for columns. Columns without a value are left out. */
@@ -23,7 +29,7 @@ export function workbookText(parts: ReadonlyMap<string, string>): string {
   const workbook = parts.get('xl/workbook.xml') ?? '';
   const shared = {
     texts: textsOf(parts.get('xl/sharedStrings.xml') ?? ''),
-    formats: formatsOf(parts.get('xl/styles.xml') ?? ''),
+    styles: stylesOf(parts.get('xl/styles.xml') ?? ''),
     startsIn1904: /<(\w+:)?workbookPr\b[^>]*\sdate1904="(1|true)"/.test(workbook),
   };
   const sheets = sheetsOf(workbook, targetsOf(parts.get('xl/_rels/workbook.xml.rels'), 'xl'));
@@ -49,7 +55,8 @@ function textsOf(xml: string): string[] {
   let isReading = false;
   for (const tag of tagsOf(xml)) {
     const { name, kind, text } = tag;
-    runs.hear(tag);
+    const closing = runs.hear(tag);
+    if (closing) texts.push(texts.pop() + closing);
     if (name === 'si' && kind !== 'end') texts.push('');
     if (name === 'rPh') isReading = kind === 'start';
     if (name === 't' && kind === 'start' && !isReading) texts.push(texts.pop() + runs.joined(decoded(text)));
@@ -57,18 +64,24 @@ function textsOf(xml: string): string[] {
   return texts;
 }
 
-function formatsOf(styles: string): Shared['formats'] {
+function stylesOf(xml: string): Style[] {
   const own = new Map<string, string>();
-  const formats: Shared['formats'][number][] = [];
+  const struckFonts: boolean[] = [];
+  const styles: Style[] = [];
   let isCellStyle = false;
-  for (const tag of tagsOf(styles)) {
-    if (tag.name === 'numFmt') own.set(attributeOf(tag, 'numFmtId') ?? '', attributeOf(tag, 'formatCode') ?? '');
-    if (tag.name === 'cellXfs') isCellStyle = tag.kind === 'start';
-    if (tag.name !== 'xf' || tag.kind === 'end' || !isCellStyle) continue;
+  for (const tag of tagsOf(xml)) {
+    const { name, kind } = tag;
+    if (name === 'numFmt') own.set(attributeOf(tag, 'numFmtId') ?? '', attributeOf(tag, 'formatCode') ?? '');
+    if (name === 'cellXfs') isCellStyle = kind === 'start';
+    if (kind === 'end') continue;
+    if (name === 'font') struckFonts.push(false);
+    if (name === 'strike') struckFonts.splice(-1, 1, isOn(tag));
+    if (name !== 'xf' || !isCellStyle) continue;
     const id = attributeOf(tag, 'numFmtId') ?? '0';
-    formats.push(numberFormat(Number(id), own.get(id)));
+    const isStruck = struckFonts[Number(attributeOf(tag, 'fontId') ?? 0)] ?? false;
+    styles.push({ isStruck, format: numberFormat(Number(id), own.get(id)) });
   }
-  return formats;
+  return styles;
 }
 
 interface Row {
@@ -122,13 +135,14 @@ function drawn(rows: readonly Row[], titleOf: (column: number) => string): strin
   return text;
 }
 
-function shownValue(tag: Tag, value: string, { texts, formats, startsIn1904 }: Shared): string {
+function shownValue(tag: Tag, value: string, { texts, styles, startsIn1904 }: Shared): string {
   const type = attributeOf(tag, 't') ?? 'n';
-  if (type === 's') return texts[Number(value)] ?? '';
-  if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE';
-  if (type !== 'n') return value;
-  const format = formats[Number(attributeOf(tag, 's') ?? 0)] ?? plainNumber;
-  return format(Number(value), startsIn1904);
+  const { isStruck, format = plainNumber } = styles[Number(attributeOf(tag, 's') ?? 0)] ?? {};
+  let text = value;
+  if (type === 's') text = texts[Number(value)] ?? '';
+  if (type === 'b') text = value === '1' ? 'TRUE' : 'FALSE';
+  if (type === 'n') text = format(Number(value), startsIn1904);
+  return isStruck && text && !text.includes(STRUCK) ? STRUCK + text + STRUCK : text;
 }
 
 /** "B7" stands in column 2. */

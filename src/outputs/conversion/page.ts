@@ -53,7 +53,8 @@ export function reportHtml(html: string, { name, images }: Pick<Source, 'name' |
     tagName,
     attribs: { ...attributes, dir: 'auto' },
   });
-  const transformTags = { img, ul: sided, ol: sided, table: sided, blockquote: sided };
+  const struckOut = { del: 's', strike: 's' }; // their text alone would count again
+  const transformTags = { img, ...struckOut, ul: sided, ol: sided, table: sided, blockquote: sided };
   const content = sanitizeHtml(html, { ...rules, transformTags });
   if (!content.replace(/<[^>]*>/g, '').trim() && !/<img[^>]* src="data:image\//.test(content)) {
     throw new Error('The conversion produced an empty report.');

@@ -151,6 +151,14 @@ test.each<[string, string | string[], object]>([
     { text: expect.stringMatching(/^We meet at 15:00 in room 4\.\s+DTSTART:20270310T150000\s*$/), attachments: [] },
   ],
   [
+    'a page that shows what no longer counts',
+    [
+      ...['Content-Type: multipart/alternative; boundary=part', '', '--part', '', 'We meet on Monday Tuesday.'],
+      ...['--part', html, '', '<p>We meet on <s>Monday</s> Tuesday.</p>', '--part--'],
+    ],
+    { text: 'We meet on ~~Monday~~ Tuesday.', htmlConverted: true },
+  ],
+  [
     'a page that names its characters itself',
     ['Content-Type: text/html', '', '<meta charset="windows-1250"><p>\xa3\xf3d\x9f'],
     { text: 'Łódź' },
