@@ -16,8 +16,8 @@ const workbook = (sheet: string, more: Record<string, string> = {}) =>
     'xl/_rels/workbook.xml.rels': related('worksheets/sheet1.xml', '/xl/worksheets/sheet2.xml'),
     'xl/worksheets/sheet1.xml': '<worksheet/>',
     'xl/worksheets/sheet2.xml': sheet,
-    'xl/sharedStrings.xml':
-      '<sst><si><r><t>No</t></r><r><t>rth</t></r><rPh><t>x</t></rPh></si><si/><si><t>two\nlines</t></si></sst>',
+    'xl/sharedstrings.xml':
+      '<sst><si><r><t>No</t></r><r><t>rth</t></r><rPh><t>x</t></rPh></si><si/><si><t>two_x000D_\nlines</t></si></sst>',
     'xl/styles.xml':
       '<numFmts><numFmt numFmtId="170" formatCode="[Red]0 &quot;days&quot;"/><numFmt numFmtId="171" formatCode="yyyy"/></numFmts>' +
       '<fonts><font/><font><strike/></font></fonts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf/><xf numFmtId="14"/><xf numFmtId="170"/><xf numFmtId="171" fontId="1"/></cellXfs>',
@@ -141,6 +141,10 @@ test.each([
   ['_-* #,##0.00\\ _D_M_-', 12.5, '12.5'],
   ['0.0,,"M"', 1_234_567, '1.234567M'],
   ['00000', 1067, '01067'],
+  ['0#" "##" "##" "##" "##', 612_345_678, '06 12 34 56 78'],
+  ['[>=1000000]0.0,,"M";[>=1000]0,"K";0', 1_500, '1.5K'],
+  ['[>=1000000]0.0,,"M";[>=1000]0,"K";0', 15, '15'],
+  ['[<0]-0.0%;0%', -0.05, '-5%'],
   ['# ?/?', 0.5, '0.5'],
   ['[h]:mm', 1.604166666666667, '38:30:00'],
   ['h:mm', 1.25, '30:00:00'],

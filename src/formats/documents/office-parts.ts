@@ -27,7 +27,8 @@ export async function officeParts(
   for (const entry of entries) {
     const part = await inflated(file, entry, room);
     room -= part.length;
-    parts.set(entry.fileName, part.toString('utf8'));
+    const isWide = part[0] === 0xff && part[1] === 0xfe; // rare, but allowed
+    parts.set(entry.fileName, part.toString(isWide ? 'utf16le' : 'utf8'));
   }
   return parts;
 }

@@ -26,17 +26,19 @@ interface Style {
 
 /** All sheets in their order, with numbers for rows and letters for columns. Columns without a value are left out. */
 export function workbookText(parts: ReadonlyMap<string, string>): string {
-  const workbook = parts.get('xl/workbook.xml') ?? '';
+  const byName = new Map(Array.from(parts, ([name, xml]) => [name.toLowerCase(), xml]));
+  const partOf = (name: string) => byName.get(name.toLowerCase()) ?? ''; // some programs write it in other letters
+  const workbook = partOf('xl/workbook.xml');
   const shared = {
-    texts: textsOf(parts.get('xl/sharedStrings.xml') ?? ''),
-    styles: stylesOf(parts.get('xl/styles.xml') ?? ''),
+    texts: textsOf(partOf('xl/sharedStrings.xml')),
+    styles: stylesOf(partOf('xl/styles.xml')),
     startsIn1904: /<(\w+:)?workbookPr\b[^>]*\sdate1904="(1|true)"/.test(workbook),
   };
-  const sheets = sheetsOf(workbook, targetsOf(parts.get('xl/_rels/workbook.xml.rels'), 'xl'));
+  const sheets = sheetsOf(workbook, targetsOf(partOf('xl/_rels/workbook.xml.rels'), 'xl'));
   return sheets
     .map(({ name, isHidden, part }) => {
       const title = `Sheet "${name}"${isHidden ? ' (hidden)' : ''}`;
-      return `${title}\n${sheetText(parts.get(part) ?? '', shared) || '(empty)'}`;
+      return `${title}\n${sheetText(partOf(part), shared) || '(empty)'}`;
     })
     .join('\n\n');
 }
@@ -59,10 +61,14 @@ function textsOf(xml: string): string[] {
     if (closing) texts.push(texts.pop() + closing);
     if (name === 'si' && kind !== 'end') texts.push('');
     if (name === 'rPh') isReading = kind === 'start';
-    if (name === 't' && kind === 'start' && !isReading) texts.push(texts.pop() + runs.joined(decoded(text)));
+    if (name === 't' && kind === 'start' && !isReading) texts.push(texts.pop() + runs.joined(written(text)));
   }
   return texts;
 }
+
+/** In workbooks, characters that XML does not take, or changes, have marks of their own: the end of a line is "_x000D_". */
+const written = (text: string): string =>
+  decoded(text).replace(/_x([\dA-F]{4})_/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)));
 
 function stylesOf(xml: string): Style[] {
   const own = new Map<string, string>();
@@ -105,7 +111,7 @@ function sheetText(xml: string, shared: Shared): string {
     } else if (name === 'c' && kind !== 'end') {
       column = columnOf(tag) ?? column + 1;
       cell = kind === 'start' ? { tag, value: '', formula: '' } : undefined;
-    } else if (cell && kind === 'start' && (name === 'v' || name === 't')) cell.value += decoded(text);
+    } else if (cell && kind === 'start' && (name === 'v' || name === 't')) cell.value += written(text);
     else if (cell && kind !== 'end' && name === 'f')
       cell.formula = `=${decoded(text) || '…'}`; // others share the one above
     else if (cell && name === 'c') {
