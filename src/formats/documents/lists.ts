@@ -53,6 +53,9 @@ export function stylesOf(xml: string): Map<string, Place> {
 /** By the numbers that paragraphs use. */
 export function listsOf(xml: string): Map<string, List> {
   const kinds = new Map<string, Level[]>();
+  /** Some kinds only say whose levels they have: that of a style. */
+  const ofStyles = new Map<string, Level[]>();
+  const borrowed = new Map<Level[], string>();
   const lists = new Map<string, List>();
   let levels: Level[] = [];
   let level = newLevel();
@@ -67,6 +70,12 @@ export function listsOf(xml: string): Map<string, List> {
       case 'abstractNum':
         levels = [];
         kinds.set(attributeOf(tag, '\\w+:abstractNumId') ?? '', levels);
+        break;
+      case 'styleLink':
+        ofStyles.set(value, levels);
+        break;
+      case 'numStyleLink':
+        borrowed.set(levels, value);
         break;
       case 'lvl':
         level = newLevel();
@@ -94,6 +103,7 @@ export function listsOf(xml: string): Map<string, List> {
         break;
       case 'abstractNumId':
         list.levels = kinds.get(value) ?? [];
+        list.levels = ofStyles.get(borrowed.get(list.levels) ?? '') ?? list.levels;
         break;
       case 'startOverride':
         list.restarts.set(at, Number(value));
@@ -102,4 +112,4 @@ export function listsOf(xml: string): Map<string, List> {
   return lists;
 }
 
-const newLevel = (): Level => ({ start: 1, format: 'decimal', text: '', style: '', isLegal: false });
+const newLevel = (): Level => ({ start: 0, format: 'decimal', text: '', style: '', isLegal: false });
