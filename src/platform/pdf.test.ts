@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { documentText } from '../formats/documents/document-text.js';
 import { printPdf } from './pdf.js';
 
 test('a text is printed as it stands: without its scripts, and with images that are too long for an address', async () => {
@@ -10,4 +11,10 @@ test('a text is printed as it stands: without its scripts, and with images that 
   expect(pdf.slice(0, 5)).toBe('%PDF-');
   expect(pdf.match(/\/Type\s*\/Page\b/g)).toHaveLength(2);
   expect(pdf).toMatch(/\/MediaBox\s*\[0 0 59\d(\.\d+)? 84\d/); // A4
+});
+
+test('what is too wide for the paper is made smaller, and not cut off', async () => {
+  const cells = Array.from({ length: 20 }, (_, month) => `<td>${month + 1},234,567.89</td>`);
+  const pdf = await printPdf(Buffer.from(`<table><tr>${cells.join('')}</tr></table>`));
+  expect(await documentText(pdf)).toMatch(/\b20,234,567\.89$/);
 });

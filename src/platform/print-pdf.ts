@@ -8,6 +8,8 @@ import { BrowserGone, type BrowserSession } from './protocol.js';
 const address = 'https://document.invalid/';
 const LIMIT_MS = 60_000;
 const a4 = { paperWidth: 8.27, paperHeight: 11.69 };
+/** What an A4 page has room for between its margins, in pixels of the page. */
+const paper = { width: 715, height: 1_040, deviceScaleFactor: 1, mobile: false };
 
 /**
  * Prints an HTML page in UTF-8 on A4, in a browser of its own that knows nothing of the application and keeps nothing.
@@ -38,10 +40,19 @@ async function print({ connection }: Browser, page: Uint8Array): Promise<Buffer>
   const { sessionId } = await connection.root.send('Target.attachToTarget', { targetId, flatten: true });
   const session = connection.session(sessionId);
   await load(session, page);
-  const { data } = await session.send('Page.printToPDF', { ...a4, printBackground: true });
+  const scale = await fittingScale(session);
+  const { data } = await session.send('Page.printToPDF', { ...a4, scale, printBackground: true });
   const pdf = Buffer.from(data, 'base64');
   if (!pdf.toString('latin1', 0, 5).startsWith('%PDF-')) throw new Error('PDF rendering failed.');
   return pdf;
+}
+
+/** The browser cuts off what is too wide: the last months of a year, or the end of a number. */
+async function fittingScale(session: BrowserSession): Promise<number> {
+  await session.send('Emulation.setEmulatedMedia', { media: 'print' });
+  await session.send('Emulation.setDeviceMetricsOverride', paper);
+  const { cssContentSize } = await session.send('Page.getLayoutMetrics');
+  return Math.max(0.1, Math.min(1, paper.width / cssContentSize.width));
 }
 
 /** By an answered request: the address of a `data:` page is too short for a report with images. */
