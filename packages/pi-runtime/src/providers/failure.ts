@@ -40,7 +40,7 @@ export function describeFailure(error: unknown, key?: string): Failure {
     }
     return {
       message: `The network connection to the provider failed (${broken}).`,
-      retryable: !/SSL|TLS/.test(broken),
+      retryable: !/SSL|TLS|answered 4/.test(broken),
     };
   }
   const { status, message: said = 'The provider answered in a form that is not known here.', retryAfterMs } = report;
@@ -65,6 +65,8 @@ export function describeFailure(error: unknown, key?: string): Failure {
 function connectionCode(error: unknown): string | undefined {
   let broken: string | undefined;
   for (let depth = 0; depth < 8 && isRecord(error); depth++) {
+    const [, refusal] = /^Proxy response \((\d+)\)/.exec(String(error.message)) ?? [];
+    if (refusal) return `the proxy answered ${refusal}`;
     if (
       typeof error.code === 'string' &&
       /^(E(?!RR_)[A-Z]|UND_ERR_|CERT_|ERR_(SSL|TLS|HTTP2)|[A-Z_]*CERT|UNABLE_TO_VERIFY)/.test(error.code)

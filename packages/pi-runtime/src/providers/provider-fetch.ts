@@ -18,6 +18,8 @@ let current: { proxies: string; dispatcher: Dispatcher } | undefined;
 
 const proxiesNow = (): string =>
   PROXY_VARIABLES.map((name) => process.env[name] ?? process.env[name.toUpperCase()]).join('\n');
+/** Most programs take "proxy.example:8080", too, and so it stands in many an environment. */
+const asAddress = (proxy = ''): string => (/^$|:\/\//.test(proxy) ? proxy : `http://${proxy}`);
 /** The last one only says what needs none. */
 const hasProxy = (proxies = proxiesNow()): boolean => proxies.split('\n').slice(0, 2).join('') !== '';
 
@@ -32,9 +34,11 @@ async function connections(hasProxy: boolean, lookup?: LookupFunction): Promise<
   const options = { ...LIMITS, ...(lookup && { connect: { lookup } }) };
   if (hasProxy) {
     const { default: undici } = await import('undici');
-    const { no_proxy: direct = process.env.NO_PROXY ?? '' } = process.env;
+    const [http, https, direct = ''] = proxiesNow().split('\n');
     return new undici.EnvHttpProxyAgent({
       ...options,
+      httpProxy: asAddress(http),
+      httpsProxy: asAddress(https),
       noProxy: direct === '*' ? direct : `${direct},${THIS_COMPUTER}`,
     });
   }

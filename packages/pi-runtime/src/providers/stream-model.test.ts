@@ -503,12 +503,16 @@ test('requests go through the proxy that the environment names, but for those to
   const seen: string[] = [];
   const proxy = createServer().on('connect', (request, socket) => {
     seen.push(request.url ?? '');
-    socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
+    socket.end('HTTP/1.1 407 Proxy Authentication Required\r\n\r\n');
   });
   await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
-  process.env.HTTPS_PROXY = process.env.HTTP_PROXY = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  process.env.HTTPS_PROXY = process.env.HTTP_PROXY = `127.0.0.1:${(proxy.address() as AddressInfo).port}`;
   try {
-    await ask(model('openai-completions', { baseUrl: 'https://provider.invalid/v1' }));
+    const { done } = await ask(model('openai-completions', { baseUrl: 'https://provider.invalid/v1' }));
+    expect(done).toMatchObject({
+      retryable: false,
+      message: { errorMessage: expect.stringContaining('proxy answered 407') },
+    });
     provider.say('Here.');
     expect((await ask(model('openai-completions'))).message.content).toMatchObject([{ text: 'Here.' }]);
     expect(seen).toEqual(['provider.invalid:443']);
