@@ -2,11 +2,14 @@ import { isRecord } from '../json.js';
 import type { Model } from '../types.js';
 
 type Fetch = typeof globalThis.fetch;
+type Json = Record<string, unknown>;
 
 /** Marks for the cache stand in many places of a request. */
 const MARK = 'cache_control';
 /** The one field that is missed: some models want thoughts in every answer, also in those of models that have none. */
 const THOUGHTS = 'reasoning_content';
+/** Llama's template knows one call at a time. */
+const CALLS = 'tool_calls';
 
 /**
  * What refusals are about, and the fields that an answer does not need in that case; the first matching row holds. One
@@ -14,6 +17,7 @@ const THOUGHTS = 'reasoning_content';
  */
 const REFUSALS: readonly (readonly [RegExp, ...string[]])[] = [
   [/cache_control/, MARK],
+  [/single tool.?calls? at once/i, CALLS],
   [/reasoning_content.*(missing|passed back)|missing.*reasoning_content/i, THOUGHTS],
   [/prompt_cache/, 'prompt_cache_options', 'prompt_cache_retention', 'prompt_cache_key'],
   [/encrypted content is not supported/i, 'include'],
@@ -78,6 +82,7 @@ function refusalIn(answer: string, json: string, { api }: Model): Refusal | unde
   const body: unknown = JSON.parse(json);
   const sent = (field: string) => {
     if (field === MARK) return json.includes(`"${MARK}":`);
+    if (field === CALLS) return messagesOf(body).some((message) => callsOf(message).length > 1);
     return field === THOUGHTS ? thoughtless(body).length > 0 : valueAt(body, field.split('.'));
   };
   const refused = fields.map((field) => ({ field, value: sent(field) })).find(({ value }) => value);
@@ -93,6 +98,7 @@ function leaveOut(refusals: readonly Refusal[], json: string): string {
   const body: unknown = JSON.parse(json, (name, value) => (name === MARK && !hasMarks ? undefined : value));
   for (const { field, value, instead } of refusals) {
     if (field === THOUGHTS) for (const answer of thoughtless(body)) answer[THOUGHTS] = ' ';
+    if (field === CALLS && isRecord(body)) body.messages = oneByOne(messagesOf(body));
     const path = field.split('.');
     const name = path.pop() ?? '';
     const holder = valueAt(body, path);
@@ -101,11 +107,24 @@ function leaveOut(refusals: readonly Refusal[], json: string): string {
   return JSON.stringify(body);
 }
 
-const thoughtless = (body: unknown): Record<string, unknown>[] =>
-  [valueAt(body, ['messages']) ?? []]
-    .flat()
-    .filter(isRecord)
-    .filter((message) => message.role === 'assistant' && !message[THOUGHTS] && !message.reasoning);
+const messagesOf = (body: unknown): Json[] => [valueAt(body, ['messages']) ?? []].flat().filter(isRecord);
+const callsOf = ({ tool_calls: calls }: Json): Json[] => (Array.isArray(calls) ? calls : []);
+
+const thoughtless = (body: unknown): Json[] =>
+  messagesOf(body).filter((message) => message.role === 'assistant' && !message[THOUGHTS] && !message.reasoning);
+
+/** As if the model had waited for each result before its next call. The results follow the calls in their order. */
+function oneByOne(messages: readonly Json[]): Json[] {
+  return messages.flatMap((message, at) => {
+    if (message.role === 'tool') return [];
+    const calls = callsOf(message);
+    if (calls.length === 0) return [message];
+    return calls.flatMap((call, index) => [
+      { ...(index === 0 ? message : { role: 'assistant', content: null }), tool_calls: [call] },
+      ...messages.slice(at + 1 + index, at + 2 + index),
+    ]);
+  });
+}
 
 const valueAt = (body: unknown, path: readonly string[]): unknown =>
   path.reduce((value, name) => (isRecord(value) ? value[name] : undefined), body);

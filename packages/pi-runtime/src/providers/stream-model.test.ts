@@ -390,6 +390,29 @@ test('a model that misses thoughts in the answers of others goes on thinking', a
   expect(provider.requests.map(({ body }) => body.reasoning_effort)).toEqual(['low', 'low', 'low', 'low']);
 });
 
+test('a model whose template knows one call at a time is told of several one after another', async () => {
+  provider.otherwise(({ body: { messages } }) =>
+    messages.some(({ tool_calls: calls = [] }: { tool_calls?: object[] }) => calls.length > 1)
+      ? refuses('Jinja Exception: This model only supports single tool-calls at once!')
+      : [{ text: 'Done.' }],
+  );
+  const calls = ['a', 'b'].map((id) => ({ type: 'toolCall' as const, id, name: 'read', arguments: {} }));
+  const results = calls.map(({ id }): Message => {
+    const content = [{ type: 'text' as const, text: `Result ${id}.` }];
+    return { role: 'toolResult', toolCallId: id, toolName: 'read', content, isError: false, timestamp: 1 };
+  });
+  const answered = { ...(await ask(model('openai-completions'))).message, content: calls };
+  const messages = [user('Read both.'), answered, ...results];
+  const { message } = await ask(model('openai-completions', { id: 'llama-3.3' }), { messages });
+  expect(message.content).toMatchObject([{ text: 'Done.' }]);
+  expect(provider.requests.at(-1)?.body.messages.slice(-4)).toMatchObject([
+    { role: 'assistant', tool_calls: [{ id: 'a' }] },
+    { role: 'tool', tool_call_id: 'a', content: 'Result a.' },
+    { role: 'assistant', tool_calls: [{ id: 'b' }] },
+    { role: 'tool', tool_call_id: 'b', content: 'Result b.' },
+  ]);
+});
+
 test('a server that takes no limit for an answer is not asked for ever', async () => {
   provider.otherwise(({ body }) => refuses(`max_tokens must be below ${body.max_tokens - 1}.`));
   const { message } = await ask(model('openai-completions', { id: 'greedy' }), {}, { maxTokens: 90_000 });
