@@ -305,7 +305,8 @@ test.each(APIS)(
   async (api) => {
     provider.script([{ text: 'Done.' }]);
     const text = { type: 'string' };
-    const odd = { type: 'object', properties: { all: { type: 'array' }, $top: text }, required: ['all', 'gone'] };
+    const properties = { all: { type: 'array' }, any: true, $top: text };
+    const odd = { type: 'object', properties, required: ['all', 'gone'] };
     const few = [{}, odd].map((parameters, at) => ({ name: `tool_${at}`, description: '', parameters }));
     const either = [{ required: ['id'] }, { properties: { name: text }, required: ['name'] }];
     const parameters = { type: 'object', properties: { id: text }, anyOf: either };
@@ -314,6 +315,7 @@ test.each(APIS)(
     const sent = JSON.stringify(first.functionDeclarations?.[0] ?? first);
     expect(sent).toMatch(/"properties":\{"name":\{"type":"string"\},"id":\{"type":"string"\}\}/);
     expect(sent).not.toMatch(/anyOf|required/);
+    expect(JSON.stringify(provider.requests[0]?.body.tools)).not.toContain(':true,'); // what local servers refuse
   },
 );
 
@@ -321,16 +323,29 @@ test('Google is told of tools in no words that it refuses', async () => {
   provider.script([{ text: 'Done.' }]);
   const text = { type: 'string', allOf: [{ pattern: 'a' }, { pattern: 'b' }] };
   const place = { allOf: [{ properties: { x: text }, required: ['x'] }, { properties: { oneOf: { oneOf: [text] } } }] };
-  const parameters = { type: 'object', properties: { place: { type: 'object', ...place }, all: { type: 'array' } } };
-  await ask(model('google-generative-ai'), { tools: [{ ...read, parameters }] });
+  const properties = {
+    place: { type: 'object', ...place },
+    all: { type: 'array' },
+    page: { properties: { id: { type: 'string' } }, required: ['id'] },
+    kind: { type: 'string', enum: ['a', null], properties: {} },
+    anything: {},
+    either: { description: 'Which?', anyOf: [{ type: 'string' }, { type: 'number' }] },
+  };
+  await ask(model('google-generative-ai'), { tools: [{ ...read, parameters: { type: 'object', properties } }] });
   const [sent] = provider.requests[0]?.body.tools[0].functionDeclarations ?? [];
-  const { place: asked, all } = sent.parameters.properties;
+  const { place: asked, all, ...untyped } = sent.parameters.properties;
   expect(asked).toEqual({
     type: 'object',
     properties: { x: { type: 'string' }, oneOf: { anyOf: [{ type: 'string' }] } },
     required: ['x'],
   });
   expect(all).toEqual({ type: 'array', items: { type: 'string' } });
+  expect(untyped).toEqual({
+    page: { type: 'object', ...properties.page },
+    kind: { type: 'string', enum: ['a'] },
+    anything: { type: 'object' },
+    either: { anyOf: ['string', 'number'].map((type) => ({ description: 'Which?', type })) },
+  });
 });
 
 const refuses = (message: string) => ({ status: 400, body: { error: { message, type: 'invalid_request_error' } } });

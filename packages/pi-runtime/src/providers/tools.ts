@@ -32,10 +32,11 @@ export function buildTools({ api }: Model, { tools, messages }: Context): Pick<C
 /**
  * One tool that is described in other words than a provider takes would cost the agent every answer. Many take no
  * alternatives for the arguments as a whole, such as "an id or a name": the model is told of all fields then, and the
- * tool's own schema still refuses what does not fit. They also want to know what a list is of.
+ * tool's own schema still refuses what does not fit. They also want to know what a list is of, and many take no "true" for
+ * a field that can be anything.
  */
 function fields(parameters: ToolSchema['parameters'], api: Model['api']): ToolSchema['parameters'] {
-  const { allOf = [], anyOf = [], oneOf = [], not: _not, ...own } = JSON.parse(JSON.stringify(parameters), withItems);
+  const { allOf = [], anyOf = [], oneOf = [], not: _not, ...own } = JSON.parse(JSON.stringify(parameters), inFull);
   const alternatives = [anyOf, oneOf].flat().filter(isRecord);
   const parts = [...[allOf].flat().filter(isRecord), ...alternatives.map(({ required: _required, ...part }) => part)];
   const { properties, ...all } = parts.reduce(joined, own);
@@ -45,8 +46,13 @@ function fields(parameters: ToolSchema['parameters'], api: Model['api']): ToolSc
   return { ...all, type: 'object', properties: Object.fromEntries(named) };
 }
 
-const withItems = (_name: string, schema: unknown) =>
-  isRecord(schema) && schema.type === 'array' ? { items: { type: 'string' }, ...schema } : schema;
+function inFull(name: string, schema: unknown): unknown {
+  if (name === 'items' && schema === true) return {};
+  if (!isRecord(schema)) return schema;
+  if (schema.type === 'array') return { items: { type: 'string' }, ...schema };
+  if (name !== 'properties' || typeof schema.type === 'string') return schema; // a field may have that name, too
+  return Object.fromEntries(Object.entries(schema).map(([field, value]) => [field, value === true ? {} : value]));
+}
 
 /** What Anthropic takes as the name of a field. */
 const NAME = /^[\w.-]{1,64}$/;
