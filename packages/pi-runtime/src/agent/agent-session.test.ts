@@ -249,6 +249,7 @@ describe('a failed request', () => {
     expect(await session.prompt('This one?', { images })).toBe('stop');
     const shown = requests.map(({ messages }) => JSON.stringify(messages).match(/AAAA/g)?.length ?? 0);
     expect(shown).toEqual([1, 0, 0, 1, 0]);
+    expect(JSON.stringify(requests[1]?.messages)).toContain(said); // so that the model can tell why
   });
 
   it('loses the older half of its pictures at each refusal, and the newest last', async () => {

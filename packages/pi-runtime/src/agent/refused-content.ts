@@ -5,7 +5,7 @@ interface Kind {
   /** How much of what is left a refusal costs, the oldest first. */
   readonly share: number;
   /** How a message looks without what is refused; nothing when it holds none. */
-  without(message: Message): Message | undefined;
+  without(message: Message, reason: string): Message | undefined;
 }
 
 /**
@@ -37,9 +37,9 @@ export const canBeAccepted = (messages: readonly Message[]): boolean =>
  */
 function leaveOut(messages: readonly Message[], { refusal, share, without }: Kind) {
   const accepted = [...messages];
-  const strip = (from: number, to: number): boolean => {
+  const strip = (from: number, to: number, reason: string): boolean => {
     const refused = accepted.slice(from, to).flatMap((message, index) => {
-      const stripped = without(message);
+      const stripped = without(message, reason);
       return stripped ? [[from + index, stripped] as const] : [];
     });
     for (const [at, stripped] of refused.slice(0, Math.ceil(refused.length * share))) accepted[at] = stripped;
@@ -50,16 +50,18 @@ function leaveOut(messages: readonly Message[], { refusal, share, without }: Kin
   for (const [at, message] of messages.entries()) {
     if (message.role === 'user') question = at;
     if (message.role !== 'assistant' || message.stopReason !== 'error') continue;
-    if (refusal.test(message.errorMessage ?? '') && (strip(0, question) || strip(question, at))) changedBy = at;
+    const { errorMessage: reason = '' } = message;
+    if (refusal.test(reason) && (strip(0, question, reason) || strip(question, at, reason))) changedBy = at;
   }
   return { messages: accepted, changedBy };
 }
 
-function withoutPictures(message: Message): Message | undefined {
+/** The model can tell the user why it does not see them. */
+function withoutPictures(message: Message, reason: string): Message | undefined {
   const { role, content } = message;
   if (role === 'assistant' || typeof content === 'string') return undefined;
   if (!content.some((part) => part.type === 'image')) return undefined;
-  const notice: TextPart = { type: 'text', text: '[a picture that the provider refused]' };
+  const notice: TextPart = { type: 'text', text: `[a picture that the provider refused: ${reason}]` };
   return { ...message, content: content.map((part) => (part.type === 'image' ? notice : part)) };
 }
 
