@@ -13,7 +13,7 @@ const OVERFLOW =
   /context.?(length|window|limit|size)|token limit|prompt is too long|request_too_large|too many (input )?tokens|token count.*exceeds|maximum prompt length|reduce the length|input.*too (long|large)/i;
 const BAD_KEY = /api.?key.{0,20}(not valid|invalid)|(invalid|incorrect) api.?key/i;
 /** Answered with 429 as well, but waiting a few seconds does not help. */
-const USED_UP = /insufficient_quota|usage_limit|billing|credit/i;
+const USED_UP = /insufficient_quota|usage_(limit|not_included)|billing|credit/i;
 /** The model has slipped in a call, which the provider checks itself. It rarely does so twice. */
 const SLIP = /failed to call a function|tool call validation failed/i;
 /** Said by local servers, as errors of their own: they won't be able to do it later. */
