@@ -30,6 +30,12 @@ test.each([
     { message: '429 insufficient_quota: Pay.', retryable: false },
   ],
   [
+    'a request with more tokens than a new account may send in a minute',
+    429,
+    { error: { message: 'Request too large for gpt-4.1 on tokens per min (TPM): Limit 30000, Requested 37313.' } },
+    { message: expect.stringContaining('429: Request too large'), retryable: false, contextOverflow: true },
+  ],
+  [
     'an address at which nothing answers',
     404,
     { detail: 'Not Found' },

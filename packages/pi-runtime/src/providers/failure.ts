@@ -11,6 +11,8 @@ export interface Failure extends RetryAdvice {
 const MESSAGE_LIMIT = 600;
 const OVERFLOW =
   /context.?(length|window|limit|size)|token limit|prompt is too long|request_too_large|too many (input )?tokens|token count.*exceeds|maximum prompt length|reduce the length|input.*too (long|large)/i;
+/** Answered with 429: the request holds more tokens than a new account may send in a minute. No waiting changes that. */
+const OVER_ALLOWANCE = /request too large/i;
 const BAD_KEY = /api.?key.{0,20}(not valid|invalid)|(invalid|incorrect) api.?key/i;
 /** Answered with 429 as well, but waiting a few seconds does not help. */
 const USED_UP = /insufficient_quota|usage_(limit|not_included)|billing|credit/i;
@@ -53,11 +55,13 @@ export function describeFailure(error: unknown, key?: string): Failure {
   const text = redactKey(`${head}${head && ': '}${message}`.replace(/\s+/g, ' ').trim(), key);
   const passing =
     status === undefined ? PASSING.test(code ?? '') : [408, 409, 425, 429].includes(status) || status >= 500;
+  const lasting = USED_UP.test(code ?? '') || BEYOND_SERVER.test(message) || OVER_ALLOWANCE.test(message);
+  const tooLong = status === 413 || (status === 429 ? OVER_ALLOWANCE : OVERFLOW).test(`${code} ${message}`);
   return {
     message: text.slice(0, MESSAGE_LIMIT),
-    retryable: SLIP.test(message) ? 'once' : passing && !USED_UP.test(code ?? '') && !BEYOND_SERVER.test(message),
+    retryable: SLIP.test(message) ? 'once' : passing && !lasting,
     ...(retryAfterMs !== undefined && { retryAfterMs }),
-    ...((status === 413 || OVERFLOW.test(`${code} ${message}`)) && status !== 429 && { contextOverflow: true }),
+    ...(tooLong && { contextOverflow: true }),
   };
 }
 
