@@ -479,6 +479,16 @@ test.each(['anthropic-messages', 'google-generative-ai'] as const)(
   },
 );
 
+test.each([
+  [30_104, 'stop', [undefined, 30_104]],
+  [204, 'error', [undefined]],
+])('OpenRouter is asked for as long an answer as the credit allows, here %i tokens', async (tokens, end, asked) => {
+  const message = `This request requires more credits, or fewer max_tokens. You requested up to 64000 tokens, but can only afford ${tokens}.`;
+  provider.script({ status: 402, body: { error: { message, code: 402 } } }, [{ text: 'Done.' }]);
+  expect((await ask(model('openai-completions', { provider: 'openrouter' }))).message.stopReason).toBe(end);
+  expect(provider.requests.map(({ body }) => body.max_tokens)).toEqual(asked);
+});
+
 test('OpenRouter finds at most four marks, all of them inside of texts', async () => {
   provider.script([{ text: 'Done.' }]);
   const calls = ['a', 'b', 'c', 'd'].map((id) => ({ type: 'toolCall' as const, id, name: 'read', arguments: {} }));
