@@ -151,11 +151,14 @@ describe('a tool call', () => {
 
   it('can be the last word: the work is done when the model has nothing to add', async () => {
     const probe = tool(async () => ({ content: [] }));
-    const { session, requests } = scriptedSession([calls('probe'), { content: [] }, says()], { tools: [probe] });
+    const silent = { content: [] };
+    const answers = [calls('probe'), silent, silent, calls('probe'), silent, says('Saved.')];
+    const { session, requests, manager } = scriptedSession(answers, { tools: [probe] });
     expect(await session.prompt('Save it')).toBe('stop');
-    expect(requests).toHaveLength(2);
+    expect(requests).toHaveLength(3); // most have something when they are asked again
     expect(await session.prompt('And now?')).toBe('stop');
-    expect(requests).toHaveLength(3);
+    const said = manager.entries.flatMap((entry) => (entry.type === 'message' ? [brief(entry.message)] : []));
+    expect(said.at(-1)).toBe('assistant: Saved.');
   });
 
   it('gets an id that no other call of the session has', async () => {

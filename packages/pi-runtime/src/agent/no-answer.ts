@@ -1,19 +1,11 @@
 import type { ToolCallPart } from '../types.js';
 import type { Answer } from './answer-stream.js';
 
-interface Before {
-  /** Answers in a row before this one with a call that could not be run. */
-  readonly lostCalls: number;
-  /** Tools have answered since the user has said something: the work can be done without another word. */
-  readonly hasResults: boolean;
-}
-
-/** An answer can end well and still be none. */
-export function withoutFalseEnd(answer: Answer, { lostCalls, hasResults }: Before): Answer {
-  const { content, stopReason } = answer.message;
+/** An answer can end well and still be none. `lostCalls` counts those right before it whose call could not be run. */
+export function withoutFalseEnd(answer: Answer, lostCalls: number): Answer {
+  const { stopReason } = answer.message;
   if (stopReason === 'error' || stopReason === 'aborted') return answer;
-  const says = content.some((part) => part.type === 'toolCall' || (part.type === 'text' && part.text.trim()));
-  if (!says && !hasResults) return failed(answer, 'The model gave no answer.', 'once');
+  if (saysNothing(answer)) return failed(answer, 'The model gave no answer.', 'once');
   const lost = lostCall(answer);
   if (lost?.isCut && lostCalls >= 1) {
     const reason = `The model reached its output limit twice in the middle of a call of "${lost.name}".`;
@@ -28,6 +20,9 @@ export function withoutFalseEnd(answer: Answer, { lostCalls, hasResults }: Befor
   }
   return answer;
 }
+
+export const saysNothing = ({ message }: Answer): boolean =>
+  !message.content.some((part) => part.type === 'toolCall' || (part.type === 'text' && part.text.trim()));
 
 /** A call of which there is nothing to run. */
 export const lostCall = ({ message }: Answer): ToolCallPart | undefined =>

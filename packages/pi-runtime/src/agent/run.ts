@@ -11,7 +11,7 @@ import type {
 import type { Answer } from './answer-stream.js';
 import { compact, isNearLimit } from './compaction.js';
 import { type ModelCalls, newCallId } from './model-calls.js';
-import { lostCall, withoutFalseEnd } from './no-answer.js';
+import { lostCall, saysNothing, withoutFalseEnd } from './no-answer.js';
 import { Patience } from './patience.js';
 import { canBeAccepted } from './refused-content.js';
 import { finishAnswer, sayMessage } from './say-message.js';
@@ -50,9 +50,11 @@ export class Run {
       await this.stayWithinLimit();
       const ended = await this.calls.answer(this.signal);
       if (!ended) return 'aborted';
-      const answer = withoutFalseEnd(ended, { lostCalls: this.lostCalls, hasResults: this.hasResults() });
+      const judged = withoutFalseEnd(ended, this.lostCalls);
+      if (judged.message.stopReason === 'error' && (await this.triesAgain(judged))) continue;
+      // After its tools, a model can be done without another word. Most have one when they are asked once more.
+      const answer = saysNothing(ended) && this.hasResults() ? ended : judged;
       const { message } = answer;
-      if (message.stopReason === 'error' && (await this.triesAgain(answer))) continue;
 
       finishAnswer(this.state, message);
       const called = await this.runTools(message);
