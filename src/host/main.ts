@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
+import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
 import { join } from 'node:path';
 import { dataDirectory, socketPaths } from '../contracts/paths.js';
 import { beginFirstBrowser } from '../platform/first-browser.js';
@@ -17,6 +18,7 @@ function willShowMain(directory: string): boolean {
 }
 
 ensureUtf8(process.env);
+setDefaultAutoSelectFamilyAttemptTimeout(1000); // Node gives an address 250 ms, in which far services do not answer
 const directory = dataDirectory();
 if (willShowMain(directory)) await beginFirstBrowser(directory, 'main').catch(() => {}); // the start tells what is wrong
 await import('./run.js'); // the larger part, while the browser starts
