@@ -24,7 +24,7 @@ const passedOn = [
   ...['USERPROFILE', 'APPDATA', 'LOCALAPPDATA'],
   'ProgramFiles', // where Git Bash is looked for
   'ProgramFiles(x86)',
-  'NODE_EXTRA_CA_CERTS', // certificates of a company that inspects secure connections
+  ...['NODE_EXTRA_CA_CERTS', 'NODE_USE_SYSTEM_CA'], // where a company inspects secure connections
   'PATH',
   'HOME',
   'TMPDIR',

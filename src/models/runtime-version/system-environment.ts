@@ -12,6 +12,7 @@ const passed = [
   'HTTP_PROXY',
   'NO_PROXY',
   'NODE_EXTRA_CA_CERTS',
+  'NODE_USE_SYSTEM_CA',
 ];
 
 /** What programs need of this computer to run and to reach the network. No keys, and nothing that leads to the user's files. */

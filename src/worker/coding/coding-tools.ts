@@ -78,9 +78,13 @@ export async function codingEnvironment(
   system: NodeJS.Platform = process.platform,
 ): Promise<NodeJS.ProcessEnv> {
   const { PATH, SSL_CERT_FILE = '', ...shell } = await shellEnvironment(cwd, skillEnv);
-  const { NODE_EXTRA_CA_CERTS } = process.env; // where a company inspects secure connections
+  const { NODE_EXTRA_CA_CERTS, NODE_USE_SYSTEM_CA } = process.env; // where a company inspects secure connections
   if (coding) await keepAuthor(coding.projectDirectory, shell.HOME ?? cwd);
-  const env = { ...shell, ...(NODE_EXTRA_CA_CERTS && { NODE_EXTRA_CA_CERTS }) };
+  const env = {
+    ...shell,
+    ...(NODE_EXTRA_CA_CERTS && { NODE_EXTRA_CA_CERTS }),
+    ...(NODE_USE_SYSTEM_CA && { NODE_USE_SYSTEM_CA }),
+  };
   if (system === 'win32') {
     // Without these, no program starts there or finds another one.
     const { SystemRoot, ComSpec, PATHEXT, APPDATA } = process.env;
