@@ -4,8 +4,8 @@ import type { Model } from '../types.js';
 type Fetch = typeof globalThis.fetch;
 type Json = Record<string, unknown>;
 
-/** Marks for the cache stand in many places of a request. */
-const MARK = 'cache_control';
+/** Marks for the cache, and what tools say of their fields, stand in many places of a request. */
+const SCATTERED = new Set(['cache_control', 'additionalProperties', 'allOf']);
 /** The one field that is missed: some models want thoughts in every answer, also in those of models that have none. */
 const THOUGHTS = 'reasoning_content';
 /** Llama's template knows one call at a time. */
@@ -16,7 +16,8 @@ const CALLS = 'tool_calls';
  * without fields is about what was said, which no other request would mend.
  */
 const REFUSALS: readonly (readonly [RegExp, ...string[]])[] = [
-  [/cache_control/, MARK],
+  [/cache_control/, 'cache_control'],
+  [/(nesting|schema) depth/i, 'additionalProperties', 'allOf'], // without them, our tools have ten levels
   [/single tool.?calls? at once/i, CALLS],
   [/reasoning_content.*(missing|passed back)|missing.*reasoning_content/i, THOUGHTS],
   [/prompt_cache/, 'prompt_cache_options', 'prompt_cache_retention', 'prompt_cache_key'],
@@ -81,7 +82,7 @@ function refusalIn(answer: string, json: string, { api }: Model): Refusal | unde
   const [, ...fields] = REFUSALS.find(([about]) => about.test(answer)) ?? [];
   const body: unknown = JSON.parse(json);
   const sent = (field: string) => {
-    if (field === MARK) return json.includes(`"${MARK}":`);
+    if (SCATTERED.has(field)) return json.includes(`"${field}":`);
     if (field === CALLS) return messagesOf(body).some((message) => callsOf(message).length > 1);
     return field === THOUGHTS ? thoughtless(body).length > 0 : valueAt(body, field.split('.'));
   };
@@ -94,8 +95,8 @@ function refusalIn(answer: string, json: string, { api }: Model): Refusal | unde
 }
 
 function leaveOut(refusals: readonly Refusal[], json: string): string {
-  const hasMarks = !refusals.some(({ field }) => field === MARK);
-  const body: unknown = JSON.parse(json, (name, value) => (name === MARK && !hasMarks ? undefined : value));
+  const isOut = (name: string) => SCATTERED.has(name) && refusals.some(({ field }) => field === name);
+  const body: unknown = JSON.parse(json, (name, value) => (isOut(name) ? undefined : value));
   for (const { field, value, instead } of refusals) {
     if (field === THOUGHTS) for (const answer of thoughtless(body)) answer[THOUGHTS] = ' ';
     if (field === CALLS && isRecord(body)) body.messages = oneByOne(messagesOf(body));

@@ -39,7 +39,7 @@ const model = (api: Api, more: Partial<Model> = {}): Model => ({
 const read = {
   name: 'read',
   description: 'Reads a file.',
-  parameters: { type: 'object', properties: { path: { type: 'string' } } },
+  parameters: { type: 'object', properties: { path: { type: 'string' } }, additionalProperties: false },
 };
 const picture = { type: 'image' as const, data: 'iVBORw0KGgo=', mimeType: 'image/png' };
 const user = (text: string): Message => ({ role: 'user', content: text, timestamp: 1 });
@@ -364,6 +364,12 @@ test.each([
     'reasoning_effort',
   ],
   ['gemma-9', 'openai-completions', 'Unrecognized request argument supplied: reasoning_effort', 'reasoning_effort'],
+  [
+    'muse-9',
+    'openai-completions',
+    'JSON schema exceeds the maximum nesting depth of 10 levels',
+    'additionalProperties',
+  ],
 ] as const)('%s of %s says "%s", and is never again asked with it', async (id, api, message, field) => {
   const sent = (body: object) => JSON.stringify(body).includes(`"${field}":`);
   provider.otherwise(({ body }) => (sent(body) ? refuses(message) : [{ text: 'Done.' }]));
