@@ -284,6 +284,18 @@ test.each([
     Array.from({ length: 5_000 }, (_, row) => cells(row, 6)).flat(),
   ],
   [
+    'a page with a cover as high as the window',
+    'cover.html',
+    `<style>.h-100vh { height: 100vh }</style><h1 class="h-100vh">Cover</h1><p>${places.join('<p>')}`,
+    places,
+  ],
+  [
+    'a page of which only the middle is scrolled',
+    'middle.html',
+    `<style>html, body, main { height: 100%; overflow: hidden } main { overflow: auto }</style><main>${places.join('<p>')}`,
+    places,
+  ],
+  [
     'the list of places below a map',
     'map.ui.json',
     JSON.stringify({

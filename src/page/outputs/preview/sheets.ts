@@ -10,6 +10,7 @@ interface Size {
  */
 export function layOnSheets(page: Document, sheet: Size): number {
   const { documentElement: root } = page;
+  fixHeights(page, sheet);
   unfold(page);
   const scale = fitWidth(root, sheet);
   for (const { style, height } of page.images) {
@@ -21,6 +22,22 @@ export function layOnSheets(page: Document, sheet: Size): number {
   return Math.max(root.scrollHeight * scale, root.getBoundingClientRect().bottom);
 }
 
+/** What is as high as the window is as high as a sheet. Left to the browser, it would be as high as the whole page. */
+function fixHeights(page: Document, { width, height }: Size): void {
+  const inPixels = (css: string) =>
+    css.replace(windowLength, (_, share, isWidth) => `${(Number(share) * (isWidth ? width : height)) / 100}px`);
+  for (const style of page.querySelectorAll('style')) style.textContent = inPixels(style.textContent);
+  for (const { style } of page.querySelectorAll<HTMLElement>('[style*="v"]')) style.cssText = inPixels(style.cssText);
+  const { documentElement: root } = page;
+  for (const side of ['height', 'min-height']) {
+    const share = /^([\d.]+)%$/.exec(String(root.computedStyleMap().get(side)))?.[1];
+    if (share) root.style.setProperty(side, `${(Number(share) * height) / 100}px`, 'important');
+  }
+}
+
+/** Such as `100vh`, but not in a name such as `.h-100vh`. */
+const windowLength = /(?<!\w-|[\w[.])([\d.]+)(?:[dls]?vh|vmax|(vmin))\b/gi;
+
 /** Nothing on paper can be opened or scrolled. */
 function unfold(page: Document): void {
   page.documentElement.style.overflow = 'hidden';
@@ -28,10 +45,15 @@ function unfold(page: Document): void {
     section.removeAttribute('name'); // of several with one name, only one is open
     section.open = true;
   }
-  for (const element of page.querySelectorAll<HTMLElement>('body *')) {
+  const unfolded: Element[] = [];
+  // The inner ones first: what stands around them must not cut them off.
+  for (const element of [...page.querySelectorAll<HTMLElement>('body, body *')].reverse()) {
     const isCut = element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight;
-    if (!isCut || !/auto|scroll/.test(getComputedStyle(element).overflow)) continue;
+    if (!isCut) continue;
+    const isAround = unfolded.some((inner) => element.contains(inner));
+    if (!isAround && !/auto|scroll/.test(getComputedStyle(element).overflow)) continue;
     element.style.cssText += '; overflow: visible !important; height: auto !important; max-height: none !important';
+    unfolded.push(element);
   }
 }
 
