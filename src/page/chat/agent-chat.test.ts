@@ -166,7 +166,8 @@ test('while the agent works, more can be said, and what was not heard comes back
     return { executionId, messageId, mode, status: 'queued' };
   };
   const chat = await openChat(host);
-  await chat.send('Compare the switches');
+  await chat.input.fill('Compare the switches');
+  await chat.button('Send message').dblclick({ delay: 100 }); // "Stop response" takes its place meanwhile
   const [insert, queue] = [chat.button('Insert message'), chat.button('Queue message')];
   await eventually(() => insert.isDisabled()).toBe(true);
   await chat.input.fill('Only those of building B');

@@ -87,7 +87,8 @@ export function Composer({ isReading }: { isReading: boolean }) {
             label={t('Stop response')}
             look="solid"
             busy={isStopping}
-            onClick={() => {
+            onClick={({ detail }) => {
+              if (detail === 2) return; // of a double click on "Send message", which has just been here
               store.stop(target.id);
               input.current?.focus();
             }}

@@ -33,6 +33,7 @@ interface Props extends ModalProps {
 /** Everything else waits while it is mounted. The focus starts in its first field and returns to where it came from. */
 export function Modal({ title, name, icon: Icon, description, onClose, busy, children, role, place, shape }: Props) {
   const [opener] = useState(() => pathTo(document.activeElement));
+  const [openedAt] = useState(() => performance.now());
   const written = useRef(new Set<HTMLInputElement>());
   return (
     <Radix.Root open onOpenChange={(open) => open || busy || onClose?.()}>
@@ -50,7 +51,9 @@ export function Modal({ title, name, icon: Icon, description, onClose, busy, chi
             }}
             onInteractOutside={(event) => {
               const holdsWords = [...written.current].some((field) => field.isConnected && field.value.trim());
-              if (holdsWords) event.preventDefault(); // a stray click costs no words
+              const isDouble =
+                performance.now() - openedAt < DOUBLE_CLICK_MS && isOver(opener[0], event.detail.originalEvent);
+              if (holdsWords || isDouble) event.preventDefault(); // a stray click costs no words
             }}
             onCloseAutoFocus={() => isWriting() || focusNear(opener)}
             className={classes(
@@ -83,6 +86,16 @@ export function Modal({ title, name, icon: Icon, description, onClose, busy, chi
       </Radix.Portal>
     </Radix.Root>
   );
+}
+
+/** So long after the click that has opened a dialog, a second one may come to the same place. */
+const DOUBLE_CLICK_MS = 500;
+
+function isOver(element: Element | undefined, event: Event): boolean {
+  if (!element || !(event instanceof MouseEvent)) return false;
+  const { left, right, top, bottom } = element.getBoundingClientRect();
+  const { clientX: x, clientY: y } = event;
+  return left <= x && x <= right && top <= y && y <= bottom;
 }
 
 /** What is written into these is work; what is searched for is not. */
