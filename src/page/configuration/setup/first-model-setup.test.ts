@@ -58,7 +58,7 @@ test('another model is found by a part of its name', async () => {
   await model.click();
   expect(await setup.getByRole('option').count()).toBe(4); // all of them, although the field holds one
   await photograph(page, host, 'setup-models');
-  await model.fill('GPT-5-m');
+  await page.keyboard.type('GPT-5-m');
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   expect(await model.inputValue()).toBe('openai/gpt-5-mini');

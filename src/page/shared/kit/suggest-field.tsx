@@ -61,7 +61,10 @@ export function SuggestField({ value, onChange, suggestions, ...rest }: Props) {
             onChange(target.value);
             show(true, true);
           }}
-          onClick={() => visible || show(true)}
+          onClick={({ currentTarget: field }) => {
+            if (!open && field.selectionStart === field.selectionEnd) field.select(); // what is typed now is another value
+            if (!visible) show(true);
+          }}
           onKeyDown={onKeyDown}
           onBlur={() => show(false)}
           {...rest}
