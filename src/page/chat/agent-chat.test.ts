@@ -238,6 +238,8 @@ test('whoever comes back to a draft goes on with it', async () => {
   await eventually(() => chat.input.evaluate((input) => input === document.activeElement)).toBe(true);
   await chat.page.keyboard.type('sentence');
   expect(await chat.input.inputValue()).toBe('Half a sentence');
+  await chat.page.keyboard.press('ControlOrMeta+Z');
+  expect(await chat.input.inputValue()).toBe('Half a ');
 });
 
 test('a conversation that cannot be loaded takes no message until it can', async () => {

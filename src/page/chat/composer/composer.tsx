@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect } from 'react';
 import { AgentAvatar } from '../../shared/avatar/agent-avatar.js';
 import { isBusy } from '../../shared/chat-store.js';
 import { IconButton } from '../../shared/kit/icon-button.js';
+import { wholeUndo } from '../../shared/kit/whole-undo.js';
 import { t } from '../../shared/language/translate.js';
 import { isRunning, useChat, useConversation } from '../conversation.js';
 import { PromptExamples } from '../guidance/prompt-examples.js';
@@ -28,8 +29,11 @@ export function Composer({ isReading }: { isReading: boolean }) {
   const isStopping = useChat(({ status }) => status === 'stopping');
   const isComplete = useChat((state) => hasAttachments(state) || hasWords(state));
   const canSend = readiness.ready && !isOccupied && !isReading && isComplete;
-  // Whoever comes back to a draft goes on with it. The browser would begin before its first word.
-  useEffect(() => input.current?.setSelectionRange(draft.length, draft.length), [input]);
+  useEffect(() => {
+    wholeUndo(input.current);
+    // Whoever comes back to a draft goes on with it. The browser would begin before its first word.
+    input.current?.setSelectionRange(draft.length, draft.length);
+  }, [input]);
 
   const send = () => {
     const { draft: text } = chat.state;

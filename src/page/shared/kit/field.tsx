@@ -1,6 +1,7 @@
 import { type ComponentProps, createContext, type ReactNode, use, useId } from 'react';
 import { classes } from './classes.js';
 import { FaultsContext } from './form.js';
+import { wholeUndo } from './whole-undo.js';
 
 interface FieldIds {
   id: string;
@@ -65,5 +66,5 @@ export const TextField = ({ className, ...rest }: ComponentProps<'input'>) => (
 );
 
 export const TextArea = ({ className, ...rest }: ComponentProps<'textarea'>) => (
-  <textarea {...useField()} className={classes('min-h-16 py-1.5', frame, className)} {...rest} />
+  <textarea ref={wholeUndo} {...useField()} className={classes('min-h-16 py-1.5', frame, className)} {...rest} />
 );
