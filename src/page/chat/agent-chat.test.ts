@@ -106,6 +106,13 @@ test('the end of a long conversation is there at once, and nobody who reads is m
   await chat.log.getByText('Line 60.').click();
   await say('Line 70.');
   await eventually(left).toBeLessThan(1);
+
+  await chat.log.getByText('Line 70.').selectText();
+  for (let line = 71; line < 100; line++) await say(`Line ${line}.`);
+  await chat.page.mouse.wheel(0, 10_000); // away from what is marked
+  await eventually(left).toBeLessThan(1);
+  await say('Line 100.');
+  await eventually(left).toBeLessThan(1);
 });
 
 test('tables, lists and code are shown as such, and copied as they were written', async () => {

@@ -100,8 +100,11 @@ export class EndKeeper {
   }
 }
 
-/** Words that somebody marks must not move away below the mouse. */
+/** Words that somebody marks must not move away below the mouse. Left behind, they hold up nobody. */
 function isSelecting(viewport: HTMLElement): boolean {
   const selection = getSelection();
-  return selection?.isCollapsed === false && viewport.contains(selection.anchorNode);
+  if (selection?.isCollapsed !== false || !viewport.contains(selection.anchorNode)) return false;
+  const words = selection.getRangeAt(0).getBoundingClientRect();
+  const view = viewport.getBoundingClientRect();
+  return words.bottom > view.top && words.top < view.bottom;
 }
