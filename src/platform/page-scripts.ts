@@ -122,7 +122,9 @@ export function behaveAsWindow(channel: string, title: string | null): void {
 
   // A file that the page does not take itself would replace it.
   const onDrag = (event: DragEvent) => {
-    if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
+    if (event.defaultPrevented || !event.dataTransfer?.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'none'; // as the mouse tells
   };
   addEventListener('dragover', onDrag);
   addEventListener('drop', onDrag);
