@@ -12,12 +12,16 @@ const root = resolve(import.meta.dirname, '..');
 const path = (...parts) => join(root, ...parts);
 const say = (text) => process.stderr.write(`${text}\n`);
 
+/** Waits for the program also after Ctrl+C: npm then takes back what it has installed, and must not do so in the next start. */
 function run(command, args, options = {}) {
+  const stay = () => {};
+  process.on('SIGINT', stay);
   const { status, error } = spawnSync(command, args, {
     cwd: root,
     stdio: ['ignore', 'inherit', 'inherit'],
     ...options,
   });
+  process.off('SIGINT', stay);
   if (error || status !== 0) {
     const reason = error ? `: ${error.message}` : '';
     say(`«${[command, ...args].join(' ')}» failed${reason}. Mend what it says above, then start again.`);
