@@ -44,6 +44,20 @@ it.each(['linux', 'darwin', 'win32'] as const)('on %s a second one finds the fir
   process.chdir(tmpdir());
 });
 
+it('takes over from one that ends at whatever moment', async () => {
+  const path = join(folder, 'ruravo.sock');
+  for (let turns = 0; turns < 50; turns++) {
+    const ending = createServer();
+    await listen(ending, path);
+    const next = open(path).catch((error) => error);
+    for (let turn = 0; turn < turns % 10; turn++) await new Promise(setImmediate);
+    ending.close();
+    const found = await next;
+    if (found instanceof Endpoint) await found.close();
+    else expect(found).toBeInstanceOf(OwnerRunning);
+  }
+});
+
 it('gives a folder with a dead socket to exactly one of many that come at once', async () => {
   const path = await deadSocket();
   const results = await Promise.allSettled(Array.from({ length: 20 }, () => open(path)));

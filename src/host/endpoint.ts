@@ -129,7 +129,12 @@ async function isServed(path: string, system: NodeJS.Platform): Promise<boolean>
       socket.destroy();
       resolve(true);
     });
-    // Only a refusal says that nobody listens. A host that is merely slow must not lose its socket.
-    socket.on('error', (error) => (failedWith(error, 'ECONNREFUSED', 'ENOENT') ? resolve(false) : reject(error)));
+    // Only a refusal says that nobody listens. A host that is merely slow must not lose its socket, and one that ends in
+    // this very moment resets what it has not heard yet.
+    socket.on('error', (error) => {
+      if (failedWith(error, 'ECONNRESET')) resolve(isServed(path, system));
+      else if (failedWith(error, 'ECONNREFUSED', 'ENOENT')) resolve(false);
+      else reject(error);
+    });
   });
 }
