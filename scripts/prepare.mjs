@@ -32,7 +32,7 @@ function run(command, args, options = {}) {
 /** Keeps other starts out while this one installs and builds. The lock of a process that died does not count. */
 function holdLock(file) {
   mkdirSync(dirname(file), { recursive: true });
-  for (;;) {
+  for (let told = false; ; ) {
     try {
       writeFileSync(file, String(process.pid), { flag: 'wx' });
       process.on('exit', () => rmSync(file, { force: true }));
@@ -40,14 +40,19 @@ function holdLock(file) {
     } catch (error) {
       if (error.code !== 'EEXIST') throw error;
       if (!isAlive(file)) rmSync(file, { force: true });
-      else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100);
+      else {
+        if (!told) say(`Another start is at work, and this one waits for it. If there is none, remove ${file}`);
+        told = true;
+        Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100);
+      }
     }
   }
 }
 
 function isAlive(file) {
   try {
-    return process.kill(Number(readFileSync(file, 'utf8')), 0);
+    const id = Number(readFileSync(file, 'utf8'));
+    return id !== process.pid && process.kill(id, 0); // in a container, each start can have the same
   } catch {
     return false; // the process is gone, or its lock is
   }
