@@ -1,8 +1,21 @@
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import {
+  chmod,
+  type FileHandle,
+  mkdir,
+  mkdtemp,
+  open,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { atomicFile, sweepStaged } from './atomic-file.js';
+import { atomicFile, changeMode, sweepStaged } from './atomic-file.js';
 
 vi.mock('node:fs/promises', { spy: true });
 
@@ -21,6 +34,17 @@ test('replaces a file whole and makes it private', async () => {
   expect(writeFile).toHaveBeenLastCalledWith(expect.any(String), 'new', isFlushed);
   expect((await stat(path)).mode & 0o777).toBe(0o600);
   expect(await readdir(folder)).toEqual(['state.json']);
+});
+
+test('a drive that flushes no folders and keeps no modes takes files all the same', async () => {
+  const path = join(folder, 'state.json');
+  const sync = () => Promise.reject(Object.assign(new Error('fsync'), { code: 'EINVAL' }));
+  const handle: Partial<FileHandle> = { sync, close: async () => {} };
+  vi.mocked(open).mockResolvedValueOnce(handle as FileHandle);
+  vi.mocked(chmod).mockRejectedValueOnce(Object.assign(new Error('chmod'), { code: 'EPERM' }));
+  await atomicFile(path, 'new', { durable: true });
+  await changeMode(path, 0o700);
+  expect(await readFile(path, 'utf8')).toBe('new');
 });
 
 test('a failure leaves the target and no staged file', async () => {

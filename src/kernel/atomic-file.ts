@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { open, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { chmod, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { CodedError, failedWith, isDiskRefusal, isMissing } from './errors.js';
@@ -91,7 +91,18 @@ export async function syncFolder(folder: string): Promise<void> {
   const handle = await open(folder, 'r');
   try {
     await handle.sync();
+  } catch (error) {
+    if (!failedWith(error, 'EINVAL', 'ENOTSUP')) throw error; // some shared folders and network drives flush none
   } finally {
     await handle.close();
+  }
+}
+
+/** Does nothing where all files have the same mode, as on a network drive that is mounted for everybody. */
+export async function changeMode(path: string, mode: number): Promise<void> {
+  try {
+    await chmod(path, mode);
+  } catch (error) {
+    if (!failedWith(error, 'EPERM', 'ENOTSUP')) throw error;
   }
 }

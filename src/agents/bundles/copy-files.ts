@@ -1,6 +1,5 @@
-import { chmod } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
+import { atomicFile, changeMode, sweepStaged } from '../../kernel/atomic-file.js';
 import { confinedPath } from '../../kernel/managed-path.js';
 import { type BundleFile, invalid, safePath } from './bundle-format.js';
 
@@ -19,7 +18,7 @@ export async function copyFiles(files: readonly BundleFile[], folder: string): P
       await sweepStaged(target); // of an import that was killed
     }
     await atomicFile(target, Buffer.from(data, 'base64'));
-    await chmod(target, executable ? 0o700 : 0o600);
+    await changeMode(target, executable ? 0o700 : 0o600);
   };
   for (let start = 0; start < files.length; start += WRITTEN_AT_ONCE) {
     const copies = await Promise.allSettled(files.slice(start, start + WRITTEN_AT_ONCE).map(copy));

@@ -1,6 +1,6 @@
-import { chmod, link, rm } from 'node:fs/promises';
+import { link, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { atomicFile } from '../../kernel/atomic-file.js';
+import { atomicFile, changeMode } from '../../kernel/atomic-file.js';
 import { chunks } from '../../kernel/group.js';
 import { sha256 } from '../../kernel/json.js';
 import { entryAt, managedPath } from '../../kernel/managed-path.js';
@@ -47,5 +47,5 @@ async function keepOwn(directory: string, own: OwnFile, path: string): Promise<v
     await rm(target, { force: true });
     await link(copy, target).catch(() => atomicFile(target, filePieces(own.file))); // some disks know no links
   }
-  if (!kept || (Number(kept.mode) & 0o777) !== mode) await chmod(target, mode);
+  if (!kept || (Number(kept.mode) & 0o777) !== mode) await changeMode(target, mode);
 }

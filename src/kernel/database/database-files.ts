@@ -1,6 +1,5 @@
 import {
   accessSync,
-  chmodSync,
   closeSync,
   constants,
   copyFileSync,
@@ -12,7 +11,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
-import { syncFolder } from '../atomic-file.js';
+import { changeMode, syncFolder } from '../atomic-file.js';
 import { failedWith } from '../errors.js';
 import { makeFolder } from '../make-folder.js';
 import { DatabaseFault } from './database-fault.js';
@@ -45,7 +44,8 @@ export async function claimFile(path: string): Promise<boolean> {
     accessSync(folder, constants.W_OK);
     await syncFolder(dirname(folder)); // the folder may be new, and the engine looks after its own entries only
     createPrivately(path);
-    chmodSync(path, 0o600);
+    await changeMode(path, 0o600);
+    accessSync(path, constants.W_OK);
     return true;
   } catch (error) {
     if (failedWith(error, 'EROFS', 'EACCES', 'EPERM')) return false;

@@ -1,11 +1,11 @@
 import { constants, lstatSync } from 'node:fs';
-import { access, chmod, readdir } from 'node:fs/promises';
+import { access, readdir } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { toUtf8 } from '@ulmira/pi-runtime';
 import type { AgentContext } from '../../contracts/agents/agent-context.js';
 import { isResourcePath } from '../../formats/agent-resources.js';
 import { isDocument } from '../../formats/documents/read-document.js';
-import { atomicFile } from '../../kernel/atomic-file.js';
+import { atomicFile, changeMode } from '../../kernel/atomic-file.js';
 import { isMissing } from '../../kernel/errors.js';
 import { makeFolder } from '../../kernel/make-folder.js';
 import { entryAt } from '../../kernel/managed-path.js';
@@ -90,7 +90,7 @@ export class GuardedFiles {
     await this.#prepareOwnChange(path, text);
     await makeFolder(dirname(path), this.#root);
     await atomicFile(path, text);
-    if (before) await chmod(path, Number(before.mode)); // a script stays one
+    if (before) await changeMode(path, Number(before.mode)); // a script stays one
     await this.snapshot.renew(path);
   }
 
