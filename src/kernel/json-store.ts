@@ -32,8 +32,11 @@ export class StoredFileError extends CodedError<'unreadable' | 'invalid'> {
     const { cause } = this;
     const message = `${this.message} Mend it or restore a copy; nothing writes over it.`;
     if (!(cause instanceof Error)) return message;
-    const reason = cause instanceof z.ZodError ? z.prettifyError(cause) : cause.message;
-    return `${message} ${reason.replace(/\s+/g, ' ')}`;
+    const isParsed = cause instanceof z.ZodError;
+    const hasMore = isParsed && cause.issues.some(({ code }) => code === 'unrecognized_keys');
+    const advice = hasMore ? 'If a newer version of the application has written it, update this one instead. ' : '';
+    const reason = isParsed ? z.prettifyError(cause) : cause.message;
+    return `${message} ${advice}${reason.replace(/\s+/g, ' ')}`;
   }
 }
 
