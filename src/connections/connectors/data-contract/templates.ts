@@ -1,7 +1,7 @@
 import type { ConnectorParametersSchema } from '../../../contracts/connections/transport-definition.js';
 import { placeholder, placeholders } from '../../../contracts/connections/transport-rules.js';
 import { ConnectorContractError } from '../../errors.js';
-import { ExactNumber } from './exact-json.js';
+import { ExactNumber, writeExactly } from './exact-json.js';
 
 type Scalar = string | number | ExactNumber | boolean;
 
@@ -39,9 +39,9 @@ export function renderValue(template: string, values: TemplateValues): Scalar {
 const isScalar = (value: unknown): value is Scalar =>
   ['string', 'number', 'boolean'].includes(typeof value) || value instanceof ExactNumber;
 
-/** Whether both say the same. Services number their records, and take the number back as a text. */
+/** Whether both are written alike, with every digit. A service that keeps "5" for 5 has not kept what it was sent. */
 export const isSame = (value: unknown, expected: Scalar): boolean =>
-  isScalar(value) && String(value) === String(expected);
+  isScalar(value) && writeExactly(value) === writeExactly(expected);
 
 function scalarOf(key: string, { parameters, result }: TemplateValues): Scalar {
   const value = key.startsWith('result.') ? lookup(result, key.slice('result.'.length)) : memberOf(parameters, key);

@@ -49,7 +49,7 @@ async function openService() {
         ...{ id: 'add', description: 'Add it', access: 'write', parameters: [id] },
         ...{ method: 'POST', path: '/items' },
         response: { format: 'json', fields: [{ path: 'id', type: 'number', required: true }] },
-        verify: { operation: 'item', parameters: { id: '{{result.id}}' }, equals: { id: '{{id}}' } },
+        verify: { operation: 'item', parameters: { id: '{{result.id}}' }, equals: { id: '{{result.id}}' } },
       },
     ],
   };
@@ -111,7 +111,10 @@ test.each([
   expect(await data('connections.changes.execute', deletion)).toMatchObject({ state });
 });
 
-test('what a service has numbered is found again by its number', async () => {
+test.each([
+  ['{"id":7}', 'succeeded'],
+  ['{"id":"7"}', 'unknown'],
+])('what a service has numbered is found again by its number: %s %s', async (kept, state) => {
   const { data, account, lab, seen, revisionNow } = await openService();
   const approval = {
     id: account,
@@ -120,11 +123,11 @@ test('what a service has numbered is found again by its number', async () => {
     confirm: true,
   };
   await data('connections.access.approve', approval);
-  lab.answer = (response) => response.end('{"id":7}');
+  lab.answer = (response, { method }) => response.end(method === 'POST' ? '{"id":7}' : kept);
   const change = { id: crypto.randomUUID(), connectionId: account, operation: 'add', purpose: 'Plan' };
-  const { revision } = await data('connections.changes.prepare', { ...change, parameters: { id: '7' } });
+  const { revision } = await data('connections.changes.prepare', { ...change, parameters: { id: 'a' } });
   const addition = { id: change.id, expectedRevision: revision, confirm: true };
-  expect(await data('connections.changes.execute', addition)).toMatchObject({ state: 'succeeded' });
+  expect(await data('connections.changes.execute', addition)).toMatchObject({ state });
   expect(seen.map(({ path }) => path)).toContain('/api/items/7?q=7');
 });
 
