@@ -129,6 +129,16 @@ test('while a model works on an agent, others wait, and what changed meanwhile i
   expect(await proposals()).toEqual([]);
 });
 
+test('a change of the settings meanwhile is told as such', async () => {
+  const { host, agentId, evolve, proposals } = await openWithCounter();
+  const review = evolve();
+  const { answer } = await asked(host);
+  await host.data('agents.update', { agentId, expectedRevision: 1, patch: { purpose: 'Counts words.' } });
+  answer(better);
+  expect(await review).toMatchObject(failed('AGENT_CONFLICT', 'Agent configuration changed.'));
+  expect(await proposals()).toEqual([]);
+});
+
 test('what a model has worked out is applied although the agent has become a favourite meanwhile', async () => {
   const { host, agentId, evolve } = await openWithCounter();
   const review = evolve({ autoApply: true });

@@ -67,7 +67,9 @@ export class AgentImprovements implements ImprovableAgents {
       const beforeHash = stateDigest(before);
       if (source && source.fingerprint !== beforeHash) {
         throw conflict(
-          'Agent resources changed while the model was working. Review the current files and retry; no changes were applied.',
+          agent.revision === expectedRevision
+            ? 'Agent resources changed while the model was working. Review the current files and retry; no changes were applied.'
+            : 'Agent configuration changed.',
         );
       }
       const after = proposedState(agent, before, request);
