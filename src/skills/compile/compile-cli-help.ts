@@ -27,13 +27,14 @@ export function compileCliHelpToSkillFiles(
     rootId: 'cli-help-index',
     sectionPrefix: 'section',
   });
+  const gaps = new Set(navigation.filter(({ id }) => id.startsWith(GAP_PREFIX)).map(({ title }) => title));
   const titles = navigation
-    .filter(({ id, kind, level }) => kind === 'navigation' && level !== 'overview' && !id.startsWith(GAP_PREFIX))
+    .filter(({ kind, level }) => kind === 'navigation' && level !== 'overview')
     .map((map) => map.title.replace(/\s+section(?:\s+\d+)?\s*$/i, '').trim())
     .filter((family) => family && !/^(?:root|coverage)$/i.test(family));
   const help = rootHelp(documents);
-  const commands = titles.length > 0 ? [...new Set(titles)] : helpCommands(help); // not each has a page of its own
-  const families = commands.slice(0, 18).join(', ') || 'CLI operations';
+  const commands = titles.every((title) => gaps.has(title)) ? helpCommands(help) : []; // not each has a page of its own
+  const families = [...new Set([...commands, ...titles])].slice(0, 18).join(', ') || 'CLI operations';
   const summary = summaryOf(help);
   const description = `${program} CLI${summary && ` (${summary})`}: commands for ${families}. Read SKILL.md -> s/*.md -> c/*.md.`;
   return compileNavDocsToSkillFiles(navigation, {
