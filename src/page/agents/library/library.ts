@@ -5,7 +5,7 @@ import {
   type AgentOrganizeSchema,
 } from '../../../contracts/agents/organization.js';
 import type { AgentDirectoryRow } from '../../shared/agent-directory.js';
-import { ask, type Bridge, HostRefusal } from '../../shared/bridge.js';
+import { ask, type Bridge } from '../../shared/bridge.js';
 import { phrase, t } from '../../shared/language/translate.js';
 import { Poller } from '../../shared/poller.js';
 import { Store } from '../../shared/store.js';
@@ -175,8 +175,7 @@ export class Library extends Store<LibraryState> {
       this.set({ dialog: undefined, selected: [], notice });
     } catch (error) {
       const message = (error as Error).message || t('Cannot save changes. Retry.');
-      const isOutdated = error instanceof HostRefusal && error.failure.code === 'AGENT_CONFLICT';
-      const advice = isOutdated && this.state.dialog && t('Close and reopen to use the latest state.');
+      const advice = this.state.dialog && t('Close and reopen to use the latest state.');
       this.set({ error: advice ? `${message} ${advice}` : message });
     }
     const ids = agents?.map(({ id }) => id);
