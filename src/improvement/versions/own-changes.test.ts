@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { emptyLibrary } from '../../agents/resources/global-resources.fixture.js';
@@ -23,6 +23,7 @@ async function openAgent() {
   const announce = (name: string, text: string) =>
     versions.beforeOwnChange({ id: agentId, cwd }, { path: `scripts/${name}`, text }, 'run');
   return {
+    cwd,
     user,
     announce,
     async run(name: string, text: string) {
@@ -67,4 +68,16 @@ test('what the user writes while a run changes the same script is a version of i
   const [last, first] = await ways();
   await expect(goBack(first?.id)).rejects.toThrow('Agent configuration or resources changed');
   expect(await goBack(last?.id)).toEqual({ 'scripts/tides.txt': 'Mine.' });
+});
+
+test('a way back that was kept with a field of its own still leads back', async () => {
+  const { cwd, user, run, ways, goBack } = await openAgent();
+  await user('tides.txt', 'Low.');
+  await run('tides.txt', '1');
+  const folder = join(cwd, '.ruravo/improvements');
+  const name = (await readdir(folder)).find((file) => file.endsWith('.json')) ?? '';
+  const record = JSON.parse(await readFile(join(folder, name), 'utf8'));
+  await writeFile(join(folder, name), JSON.stringify({ ...record, replaced: [] }));
+  const [way] = await ways();
+  expect(await goBack(way?.id)).toEqual({ 'scripts/tides.txt': 'Low.' });
 });

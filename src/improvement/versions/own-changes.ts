@@ -60,10 +60,9 @@ export class OwnChanges {
         ...placeOf(agent),
         baseRevision: change.record?.revision ?? agent.revision,
         ...{ beforeHash: stateDigest(left), afterHash: stateDigest(old), ...changes },
-        replaced: [...new Set(replaced.values())],
         ...{ trialPrompt: null, trialExecutionIds: [] },
       };
-      await this.parts.proposals.keepQuickly(agent, draft, { before: left, after: old });
+      await this.parts.proposals.keepQuickly(agent, draft, { before: left, after: old }, [...replaced.values()]);
     }
     this.#begun.set(agent.directory, { id, createdAt, old, left, executionId, replaced });
   }

@@ -1,5 +1,5 @@
-import { lstatSync } from 'node:fs';
-import { readdir } from 'node:fs/promises';
+import { constants, lstatSync } from 'node:fs';
+import { readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as otherWork } from 'node:timers/promises';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
@@ -22,6 +22,8 @@ const MAX_RECORD_BYTES = 12 * 2 ** 20;
 /** More takes as long as the commits. */
 const MAX_QUICK_UNITS = 2 ** 20;
 const FOLDER = '.ruravo/improvements';
+/** A file that is emptied first takes as long as one that is flushed. */
+const WRITE_OVER = constants.O_CREAT | constants.O_WRONLY;
 /** How long an edit by hand, which leaves the folder as it is, may stay unseen. */
 const FRESH_MS = 1_000;
 
@@ -111,7 +113,7 @@ export class ProposalStore {
     const stamp = stampNow(path);
     const text = readSmallFile(path)?.toString() ?? (await textFile(path, MAX_RECORD_BYTES));
     if (text === null || stamp === undefined) throw new Refusal('AGENT_NOT_FOUND', 'Improvement not found.');
-    const stored: unknown = JSON.parse(text);
+    const { replaced: _, ...stored } = JSON.parse(text); // for a short time, records had this field
     if (!isCurrent(stored)) {
       const { before, after, ...old } = ProposalSchema.parse(stored);
       requireSame(agent, id, old, stateDigest(before) === old.beforeHash && stateDigest(after) === old.afterHash);
@@ -161,12 +163,18 @@ export class ProposalStore {
   /**
    * Writes one small file, for a run that waits for it at each of its changes: both versions get their commits when somebody
    * reads it. What the run writes next is flushed and moved later, so no power cut leaves that without this.
+   *
+   * `replaced` are digests of what the latest changes replace: the agent still has that when they are prevented at the last
+   * moment. They stand beside the record, since earlier versions refuse new fields in it, and some older ones may follow them.
    */
   async keepQuickly(
     agent: AgentRecordSchema,
     draft: Omit<InlineProposal, 'before' | 'after'>,
     states: { readonly before: AgentState; readonly after: AgentState },
+    replaced: readonly string[],
   ): Promise<void> {
+    const file = await replacedFile(agent, draft.id, true);
+    await writeFile(file, replaced.join('\n'), { mode: 0o600, flag: WRITE_OVER });
     const [before, after] = [states.before, states.after].map(({ config, resources }) => ({
       config,
       resources: Object.fromEntries(resources),
@@ -174,6 +182,10 @@ export class ProposalStore {
     const text = JSON.stringify({ ...draft, before, after });
     if (draft.changedFields.length > 0 || text.length > MAX_QUICK_UNITS) await this.keep(agent, draft, states);
     else await this.#place(agent, draft.id, text);
+  }
+
+  async replaced(agent: AgentRecordSchema, id: string): Promise<readonly string[]> {
+    return (await textFile(await replacedFile(agent, id)))?.split('\n') ?? [];
   }
 
   save(agent: AgentRecordSchema, proposal: Proposal): Promise<void> {
@@ -186,6 +198,9 @@ export class ProposalStore {
     await atomicFile(path, text);
   }
 }
+
+const replacedFile = ({ directory }: AgentRecordSchema, id: string, create = false): Promise<string> =>
+  managedPath(directory, `${FOLDER}/${id}.replaced`, create);
 
 export const isDamaged = (entry: Listed[number]): entry is StoredFileError => entry instanceof StoredFileError;
 

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
-import { DigestSchema, UuidSchema } from '../../contracts/identifiers.js';
+import { UuidSchema } from '../../contracts/identifiers.js';
 import type { ImprovementSummarySchema } from '../../contracts/improvement/improvement.js';
 import { wayBackFrom } from '../../contracts/improvement/way-back.js';
 import { GitCommitSchema, HarnessStateSchema } from './agent-git-revisions.js';
@@ -20,8 +20,6 @@ const fields = {
   afterHash: z.string(),
   changedFields: z.array(z.string()),
   changedResources: z.array(z.string()),
-  /** Digests of what the latest changes have replaced: the agent still has that when they were prevented at the last moment. */
-  replaced: z.array(DigestSchema).optional(),
   trialPrompt: z.string().nullable(),
   /** The latest, oldest first. */
   trialExecutionIds: z.array(UuidSchema).default([]),

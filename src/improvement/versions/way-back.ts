@@ -20,7 +20,8 @@ export async function fromHere(parts: Parts, agent: AgentRecordSchema, proposal:
   const revisions = new AgentGitRevisions(agent.directory);
   const { beforeCommit, afterCommit, storage: _, ...draft } = proposal;
   const after = withParts(current, await revisions.read(afterCommit), proposal);
-  if (!isLeft(current, await revisions.read(beforeCommit), after, proposal)) return proposal; // somebody has changed these, too
+  const replaced = await parts.proposals.replaced(agent, proposal.id);
+  if (!isLeft(current, await revisions.read(beforeCommit), after, replaced)) return proposal; // somebody has changed these, too
   requireConfiguration(agent, after.config);
   const now = { ...placeOf(agent), beforeHash: stateDigest(current), afterHash: stateDigest(after) };
   return parts.proposals.keep(agent, { ...draft, ...now }, { before: current, after }, proposal);
@@ -47,9 +48,9 @@ function hasParts(state: AgentState, other: AgentState, proposal: Changed): bool
 }
 
 /** The same, but for what already is as it will be, or what a run that was killed has not replaced any more. */
-function isLeft(state: AgentState, before: AgentState, after: AgentState, proposal: Proposal): boolean {
+function isLeft(state: AgentState, before: AgentState, after: AgentState, replaced: readonly string[]): boolean {
   const open = changesBetween(state, after);
-  const isReplaced = (path: string) => proposal.replaced?.includes(sha256(state.resources.get(path) ?? ''));
+  const isReplaced = (path: string) => replaced.includes(sha256(state.resources.get(path) ?? ''));
   const changedResources = open.changedResources.filter((path) => !isReplaced(path));
   return hasParts(state, before, { ...open, changedResources });
 }
