@@ -79,8 +79,10 @@ test('every step can be repeated, and the target changes only at the end, as a w
 
 test('a model, which cannot compute size and digest, leaves them out', async () => {
   const selected = await uploaded({ totalBytes: undefined, sha256: undefined });
-  expect(await uploads.commit(selected)).toMatchObject({ sha256: sha256(NEW), totalBytes: Buffer.byteLength(NEW) });
+  const found = { sha256: sha256(NEW), totalBytes: Buffer.byteLength(NEW) };
+  expect(await uploads.commit(selected)).toMatchObject(found);
   expect(await instructions()).toBe(NEW);
+  expect(JSON.parse(await readFile(recordPath(selected.uploadId), 'utf8'))).toMatchObject(found); // earlier versions need it
 });
 
 test('a new file may be empty, and stands in folders of its own', async () => {

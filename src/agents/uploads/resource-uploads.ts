@@ -92,11 +92,11 @@ export class ResourceUploads {
           throw conflict('Resource changed while uploading; inspect before retrying.');
         }
         await before?.(agent, { file: { path, before: current, after: content } });
-        await writeUpload(record, { ...upload, state: 'committing' });
+        await writeUpload(record, { ...upload, ...saved, state: 'committing' });
         await sweepStaged(target);
         await atomicFile(target, content);
       }
-      await writeUpload(record, { ...upload, state: 'committed' });
+      await writeUpload(record, { ...upload, ...saved, state: 'committed' });
       return saved;
     });
   }
