@@ -4,7 +4,7 @@ import { withinAllowance } from './allowances.js';
 import type { Asking } from './asking.js';
 
 test.each([
-  ['schedule', 3],
+  ['schedule', 7],
   ['agent', 10],
   ['test', 2],
 ])('of what belongs to all, one run takes no more than its share: %s', async (takes, share) => {

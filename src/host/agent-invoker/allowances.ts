@@ -1,12 +1,13 @@
 import type { Envelope } from '../../contracts/failure.js';
 import { type Operation, Refusal } from '../../contracts/operation.js';
+import { MAX_SCHEDULES } from '../../contracts/schedules/schedule.js';
 import { remembered } from '../../kernel/remembered.js';
 import type { Asking, AskingRun } from './asking.js';
 
 type Taken = NonNullable<Operation['takes']>;
 
-/** How much one run gets of what belongs to all. */
-const allowances: Readonly<Record<Taken, number>> = { schedule: 3, agent: 10, test: 2 };
+/** How much one run gets of what belongs to all. People plan a whole week in one message; a place stays free for them. */
+const allowances: Readonly<Record<Taken, number>> = { schedule: MAX_SCHEDULES - 1, agent: 10, test: 2 };
 
 const takenBy = remembered((_run: AskingRun) => new Map<Taken, number>());
 
