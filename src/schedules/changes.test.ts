@@ -20,6 +20,8 @@ test('a repeated creation gives the same schedule, wherever that is by now', asy
   await expect(lab.create({ id })).rejects.toThrow('Schedule ID already exists with different settings.');
   for (let count = 1; count < 8; count++) await lab.create({});
   await expect(lab.create({})).rejects.toThrow('Schedule limit reached.');
+  await lab.schedules.delete(id);
+  expect(await lab.create({ id })).toMatchObject({ state: 'enabled', revision: 1 });
 });
 
 test('the one-time task that was done first makes room for a new one, and leaves its record', async () => {

@@ -36,7 +36,8 @@ export function withCreated(state: State, config: ScheduleConfig): State {
     if (canonicalJson(settings) === canonicalJson(config)) return state;
     throw refused('Schedule ID already exists with different settings.');
   }
-  if (state.runs.some(({ scheduleId }) => scheduleId === config.id)) {
+  // One that comes again and again never makes room: whoever creates it anew has deleted it.
+  if (config.recurrence === 'once' && state.runs.some(({ scheduleId }) => scheduleId === config.id)) {
     throw refused('This schedule has run and is gone. To run its task again, plan a new one with an ID of its own.');
   }
   const created = { ...config, state: 'enabled', revision: 1, nextRunAt: config.firstRunAt } as const;
