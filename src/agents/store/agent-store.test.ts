@@ -85,6 +85,15 @@ test('of ten updates at one revision one wins and nine are told why', async () =
   expect(JSON.stringify(await open().get(id))).toBe(JSON.stringify(await store.get(id)));
 });
 
+test('a renamed agent keeps the form of its record, which earlier versions read, and loses the field that it had once', async () => {
+  const agent = await store.create({ name: 'Bot' }, 'bot');
+  const renamed = await store.update({ agentId: agent.id, expectedRevision: 1, patch: { name: 'Editor' } });
+  expect(Object.keys(renamed)).toEqual(Object.keys(agent));
+  const withField = (await savedRegistry()).replace('"name": "Editor",', `"name": "Editor", "namedAt": "",`);
+  await writeFile(join(root, '.ruravo', 'agents.json'), withField);
+  expect(await open().list()).toContainEqual(renamed);
+});
+
 test('a system agent takes the settings of its user, and nothing else', async () => {
   const update = (patch: object) => store.update({ agentId: 'dar-idovad', expectedRevision: 1, patch });
   await expect(update({ tier: 'low', name: 'Mine' })).rejects.toEqual(refused('AGENT_PROTECTED'));

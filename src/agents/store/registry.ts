@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { AgentIdSchema, AgentRecordSchema, SYSTEM_AGENT_IDS } from '../../contracts/agents/agent.js';
 import { AgentGroupsSchema } from '../../contracts/agents/organization.js';
 import { hasRepeats, UuidSchema } from '../../contracts/identifiers.js';
+import { isRecord } from '../../contracts/json.js';
 import { Refusal } from '../../contracts/operation.js';
 import { textMap } from '../../kernel/records.js';
 import { systemAgentFolder } from './agent-folder.js';
@@ -46,8 +47,15 @@ export const emptyRegistry = (): Registry => ({
 /** Drops the record of a system agent that the application no longer has. Its folder stays. */
 const withoutRetired = (agents: unknown): unknown =>
   Array.isArray(agents)
-    ? agents.filter((agent) => agent?.id !== 'improve-agent' || agent.ownership !== 'system')
+    ? agents.filter((agent) => agent?.id !== 'improve-agent' || agent.ownership !== 'system').map(inOwnForm)
     : agents;
+
+/** For a short time, agents that were renamed had one more field, which earlier versions refuse. */
+function inOwnForm(agent: unknown): unknown {
+  if (!isRecord(agent)) return agent;
+  const { namedAt: _, ...record } = agent;
+  return record;
+}
 
 const systemIds: ReadonlySet<string> = new Set(SYSTEM_AGENT_IDS);
 
@@ -95,12 +103,12 @@ export function withAgents(registry: Registry, changed: readonly AgentRecordSche
 }
 
 /** A changed configuration: whoever still holds the old revision is refused. */
-export function revisedAgent(agent: AgentRecordSchema, change: Partial<AgentRecordSchema>): AgentRecordSchema {
-  const updatedAt = new Date().toISOString();
-  const { name = agent.name } = change;
-  const naming = name !== agent.name && { namedAt: updatedAt };
-  return { ...agent, ...change, ...naming, revision: agent.revision + 1, updatedAt };
-}
+export const revisedAgent = (agent: AgentRecordSchema, change: Partial<AgentRecordSchema>): AgentRecordSchema => ({
+  ...agent,
+  ...change,
+  revision: agent.revision + 1,
+  updatedAt: new Date().toISOString(),
+});
 
 export function requireRevision(agent: AgentRecordSchema, expected: number | undefined, detail?: string): void {
   if (agent.revision === expected) return;

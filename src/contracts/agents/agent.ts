@@ -84,6 +84,5 @@ export const AgentRecordSchema = AgentConfigurationSchema.extend({
   revision: z.int().min(1),
   createdAt: z.string(),
   updatedAt: z.string(),
-  namedAt: z.string().optional().describe('Read-only: since when it has its present name, when that is another one.'),
 });
 export type AgentRecordSchema = z.output<typeof AgentRecordSchema>;
