@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { zipSync } from 'fflate';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -50,7 +50,8 @@ describeWith(['xdg-mime'], 'on a Linux desktop', () => {
 
   test('no browser gets a document for which there is no program', async () => {
     vi.stubEnv('BROWSER', '/bin/true');
-    vi.stubEnv('XDG_DATA_DIRS', home); // where no program is installed
+    vi.stubEnv('XDG_DATA_DIRS', home); // where no program is installed, but types are known
+    await symlink('/usr/share/mime', join(home, 'mime'));
     const path = join(home, 'letter.docx');
     await writeFile(path, zipSync({}));
     await expect(openFile(path)).rejects.toMatchObject({ code: 'not-opened' });
