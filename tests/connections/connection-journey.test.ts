@@ -51,8 +51,9 @@ class Journey {
 
   /** The failure is told, and what the user has entered is still there for the second attempt. */
   async insist(name: string): Promise<void> {
+    await this.reach('button', name); // what the assistant is doing must not fail
     this.service.isDown = true;
-    await this.press(name);
+    await this.page.keyboard.press('Enter');
     await this.page.getByText('Out of order.').filter({ visible: true }).first().waitFor(patience);
     this.service.isDown = false;
     const button = this.page.getByRole('button', { name, exact: true });
