@@ -17,6 +17,7 @@ test('a window for one purpose may ask for nothing else', async () => {
   const desktop = await startDesktop();
   const { application } = desktop;
   const main = await desktop.window('Ulmira');
+  await main.getByText('My workspace').waitFor(); // a busy computer may load the page twice at first
   const open = () => void window.open('#outputPreview=lab%2Freport.md', '_blank');
   await main.evaluate(open);
   const preview = await desktop.window('report.md — Output');
