@@ -27,7 +27,7 @@ async function applicationAt(directory: string, environment: Record<string, stri
 
 async function temporary(): Promise<string> {
   const folder = await realpath(await mkdtemp(join(tmpdir(), 'folders-')));
-  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 10 })); // the application may still be writing
   return folder;
 }
 
