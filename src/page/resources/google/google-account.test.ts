@@ -76,6 +76,7 @@ test('while nobody knows of a sign-in none can begin, and a refused change says 
     return host.google.label;
   };
   await expect.poll(save, { timeout: 10_000, interval: 200 }).toBe('Work'); // once the account has been read again
+  await page.getByRole('heading', { name: 'Work' }).waitFor();
   await name.fill('Home');
   await button('Save name').press('Enter');
   await page.getByRole('heading', { name: 'Home' }).waitFor();
