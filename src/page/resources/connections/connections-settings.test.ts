@@ -29,7 +29,7 @@ test('the keyboard opens an account, allows it, withdraws that, and comes back t
   await page.getByRole('button', { name: 'Allow', exact: true }).press('Enter');
   await page.getByText('App access allowed; assign accounts in Agent Settings').waitFor();
   await expect.poll(() => focused(page)).toBe('Open the settings of…'); // a second Enter takes nothing back
-  expect(await page.getByLabel('Read mail through IMAP').isDisabled()).toBe(true);
+  await expect.poll(() => page.getByLabel('Read mail through IMAP').isDisabled()).toBe(true);
 
   host.account(id).revision = 7; // somebody else has changed the account
   await page.getByRole('button', { name: 'Disallow', exact: true }).press('Enter');
@@ -84,7 +84,7 @@ test('an account is removed only as the user has just seen it', async () => {
   await dialog.getByText('Every morning').waitFor();
   await button('Delete account').click();
   await saved(page, 'Work').waitFor({ state: 'detached' });
-  expect(await dialog.count()).toBe(0);
+  await dialog.waitFor({ state: 'detached' });
   expect(await saved(page, 'Home').count()).toBe(1);
 });
 

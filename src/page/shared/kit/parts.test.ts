@@ -90,7 +90,7 @@ test('an act is confirmed from a menu, cannot be left while it runs, and can be 
   await page.getByRole('menuitem', { name: 'Delete' }).press('Enter');
   const dialog = page.getByRole('alertdialog', { name: 'Delete schedule?' });
   await dialog.getByText('Active work will stop.').waitFor();
-  expect(await focused(page)).toBe('Cancel');
+  await expect.poll(() => focused(page)).toBe('Cancel');
   await dialog.getByRole('button', { name: 'Delete schedule' }).press('Enter');
   await dialog.getByRole('button', { name: 'Deleting…' }).waitFor();
   await page.keyboard.press('Escape');
@@ -100,6 +100,6 @@ test('an act is confirmed from a menu, cannot be left while it runs, and can be 
   await dialog.getByRole('button', { name: 'Delete schedule' }).click();
   await page.evaluate(() => finish());
   await dialog.waitFor({ state: 'detached' });
-  expect(await focused(page)).toBe('More');
+  await expect.poll(() => focused(page)).toBe('More');
   await expect.poll(() => page.locator('[inert]').count()).toBe(0); // its picture has faded
 });
