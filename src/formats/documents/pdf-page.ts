@@ -40,9 +40,11 @@ export function linesOfPage(items: readonly Item[]): string {
     const last = line.at(-1);
     if (item.str.trim()) {
       const place = placeOf(item);
-      if (!last || gap === '\t' || isElsewhere(last.end, place))
+      const toLeft = last && gapToLeft(last, place);
+      if (!last || gap === '\t' || isElsewhere(last.end, place, toLeft))
         line.push({ text: item.str, start: place, end: place });
       else if (!isAgain(last.end, place)) {
+        if ((toLeft ?? 0) > place.height / 10) gap ||= ' ';
         last.text += (gap || jointOf(last.end.text.slice(-1), item.str, shiftOf(last.end, place))) + item.str;
         last.end = place;
       }
@@ -87,9 +89,15 @@ const isAgain = (before: Place, after: Place): boolean =>
   after.text === before.text &&
   Math.hypot(after.start - before.start, after.baseline - before.baseline) < before.height / 8;
 
+/** Arabic and Hebrew go on to the left, also behind a number. Undefined for letters that don't. */
+const gapToLeft = ({ start, end }: Piece, after: Place): number | undefined =>
+  after.start < end.start && [start, end, after].some(({ text }) => isRightToLeft(text))
+    ? end.start - after.end
+    : undefined;
+
 /** Some programs print the cells of a row in any order. */
-const isElsewhere = (before: Place, after: Place): boolean =>
-  !isAgain(before, after) && Math.abs(after.start - before.end) > 2 * before.height;
+const isElsewhere = (before: Place, after: Place, gap = after.start - before.end): boolean =>
+  !isAgain(before, after) && Math.abs(gap) > 2 * before.height;
 
 /** Raised digits are smaller, and don't belong to the number before them. */
 function shiftOf(before: Place, after: Place): string {
