@@ -10,7 +10,8 @@ footer { margin-top: 32px; border-top: 1px solid #ddd; font-size: 12px; }
 @media print {
   body { max-width: none; padding: 0 1px; overflow-wrap: break-word; } /* or the right border of a table is cut off */
   table { display: table; width: 100%; font-size: 11px; }
-  th, td { max-width: 500px; } /* a long address breaks: the page is printed as small as its widest table needs it */
+  th, td { max-width: 300px; } /* a long address breaks: the page is printed as small as its widest table needs it */
+  pre { white-space: pre-wrap !important; }
   tr, img { break-inside: avoid; }
   img { max-height: 98vh; object-fit: contain; } /* a taller one would be split all the same */
   h1, h2, h3, h4, h5, h6 { break-after: avoid; }

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { documentText } from '../../formats/documents/document-text.js';
+import { printPdf } from '../../platform/pdf.js';
 import { reportHtml } from './page.js';
 
 const source = {
@@ -41,6 +43,12 @@ test('the page names its source and forbids itself to load anything', () => {
   const page = reportHtml('<p>Good</p>', source);
   expect(page).toContain('<title>a/&lt;q3&gt; &amp; &quot;x&quot;.md</title>');
   expect(page).toContain(`content="default-src 'none'; style-src 'unsafe-inline'; img-src data:;`);
+});
+
+test('a long line of code is broken in print: on one line, it would make the whole report tiny', async () => {
+  const page = reportHtml(`<body><pre style="white-space: pre">${'word '.repeat(200)}</pre></body>`, source);
+  const text = await documentText(await printPdf(Buffer.from(page)));
+  expect(text?.match(/^word.*/gm)?.length).toBeGreaterThan(10);
 });
 
 test.each(['<body><img src="https://a.b/c.png"></body>', '<body><script>1</script> &nbsp;</body>'])(
