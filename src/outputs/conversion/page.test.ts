@@ -28,7 +28,10 @@ test.each([
     '<a>a</a><a>b</a><a>c</a>',
   ],
   ['<ul><li>א</li></ul><p dir="rtl">ב</p>', '<ul dir="auto"><li>א</li></ul><p dir="rtl">ב</p>'],
-  ['<del>299</del> 199 or <strike>99</strike> 89', '<s>299</s> 199 or <s>99</s> 89'],
+  [
+    '<del>299</del> 199, <strike>99</strike> 89, <span style="text-decoration: line-through">9</span> <span>8</span>',
+    '<s>299</s> 199, <s>99</s> 89, <s>9</s> <span>8</span>',
+  ],
   ['<a href="//a.b">a</a><a href="mailto:a@b.c" target="_top">b</a>', '<a>a</a><a href="mailto:a@b.c">b</a>'],
   [
     '<p style="color:#123;width:calc(50% - 2px);position:fixed">a</p>',

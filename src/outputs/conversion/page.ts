@@ -41,6 +41,11 @@ const escapes: Readonly<Record<string, string>> = {
   "'": '&#39;',
 };
 
+const struckByStyle = (tagName: string, attribs: sanitizeHtml.Attributes) => ({
+  tagName: /line-through/i.test(attribs.style ?? '') ? 's' : tagName,
+  attribs,
+});
+
 /** The page that is saved or printed: what the model wrote, without anything that runs or loads. */
 export function reportHtml(html: string, { name, images }: Pick<Source, 'name' | 'images'>): string {
   const assets = images.map(imageDataUrl);
@@ -53,7 +58,7 @@ export function reportHtml(html: string, { name, images }: Pick<Source, 'name' |
     tagName,
     attribs: { ...attributes, dir: 'auto' },
   });
-  const struckOut = { del: 's', strike: 's' }; // their text alone would count again
+  const struckOut = { del: 's', strike: 's', span: struckByStyle }; // their text alone would count again
   const transformTags = { img, ...struckOut, ul: sided, ol: sided, table: sided, blockquote: sided };
   const content = sanitizeHtml(html, { ...rules, transformTags });
   if (!content.replace(/<[^>]*>/g, '').trim() && !/<img[^>]* src="data:image\//.test(content)) {
