@@ -45,10 +45,13 @@ test.each<[what: string, file: Uint8Array, text: string]>([
       'word/document2.xml':
         '<w:p><w:r><w:t>1</w:t></w:r><w:r><w:rPr><w:b/></w:rPr><w:t>23</w:t></w:r><w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:t>6</w:t></w:r></w:p>' +
         '<w:p><w:r><w:rPr><w:strike/></w:rPr><w:t>299</w:t></w:r><w:r><w:rPr><w:strike w:val="0"/><w:rPrChange><w:rPr><w:strike/></w:rPr></w:rPrChange></w:rPr><w:t>199</w:t></w:r><w:r><w:rPr><w:vanish/></w:rPr><w:t>99</w:t></w:r></w:p>' +
+        '<w:p><w:r><w:rPr><w:rStyle w:val="Old"/></w:rPr><w:t>8</w:t></w:r><w:r><w:rPr><w:rStyle w:val="Old"/><w:strike w:val="0"/></w:rPr><w:t> 7</w:t></w:r><w:r><w:rPr><w:rStyle w:val="Note"/></w:rPr><w:t>6</w:t></w:r></w:p>' +
         '<w:p><w:r><w:t>10</w:t><w:noBreakHyphen/><w:t>12</w:t></w:r><w:moveFrom><w:r><w:t>7</w:t></w:r></w:moveFrom></w:p>' +
         '<w:p><w:r><w:t>Total 100</w:t><w:txbxContent><w:p><w:r><w:t>25</w:t></w:r></w:p></w:txbxContent></w:r></w:p>',
+      'word/styles.xml':
+        '<w:style w:styleId="Old"><w:rPr><w:strike/></w:rPr></w:style><w:style w:styleId="Note"><w:rPr><w:vanish/></w:rPr></w:style>',
     }),
-    '123^6\n~~299~~ 199\n10-12\nTotal 100\n25',
+    '123^6\n~~299~~ 199\n~~8~~ 7\n10-12\nTotal 100\n25',
   ],
   [
     'ticks, and signs of other fonts',

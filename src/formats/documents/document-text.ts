@@ -3,6 +3,7 @@ import { ListNumbers } from './list-numbers.js';
 import { officeParts, refuseCompound } from './office-parts.js';
 import { paragraphsOf } from './paragraphs.js';
 import { pdfText } from './pdf-text.js';
+import { looksOf } from './runs.js';
 import { workbookText } from './workbook.js';
 import { attributeOf, tagsOf, targetsOf } from './xml.js';
 
@@ -30,11 +31,12 @@ export async function officeText(bytes: Uint8Array): Promise<string> {
 /** Beside the document itself, what stands at the edges of its pages and in its charts and diagrams. */
 function wordText(parts: ReadonlyMap<string, string>): string {
   const main = [...parts.keys()].find((name) => /^word\/document\d*\.xml$/.test(name)) ?? ''; // Word on the web adds a number
-  const numbers = new ListNumbers(parts.get('word/numbering.xml'), parts.get('word/styles.xml'));
-  const body = paragraphsOf(parts.get(main) ?? '', numbers);
+  const styles = parts.get('word/styles.xml');
+  const looks = looksOf(styles);
+  const body = paragraphsOf(parts.get(main) ?? '', new ListNumbers(parts.get('word/numbering.xml'), styles), looks);
   const others = Array.from(parts).flatMap(([name, xml]) => {
     const [, kind] = /^word\/(header|footer|footnotes|endnotes|comments)\d*\.xml$/.exec(name) ?? [];
-    const text = kind ? paragraphsOf(xml) : drawnText(name, xml);
+    const text = kind ? paragraphsOf(xml, undefined, looks) : drawnText(name, xml);
     return text ? [`[${kind ?? 'figure'}]\n${text}`] : [];
   });
   return [body, ...others].join('\n\n');

@@ -1,5 +1,5 @@
 import type { ListNumbers } from './list-numbers.js';
-import { Runs } from './runs.js';
+import { type Looks, Runs } from './runs.js';
 import { Signs } from './signs.js';
 import { attributeOf, decoded, type Tag, tagsOf } from './xml.js';
 
@@ -14,9 +14,9 @@ const MAX_COLUMNS = 63;
 const countOf = (tag: Tag): number => Math.min(Number(attributeOf(tag, '\\w+:val')) || 0, MAX_COLUMNS);
 
 /** What a part of a Word document or a deck says: paragraphs and rows of tables on lines of their own. */
-export function paragraphsOf(xml: string, numbers?: ListNumbers): string {
+export function paragraphsOf(xml: string, numbers?: ListNumbers, looks?: Looks): string {
   const lines: string[] = [];
-  const runs = new Runs();
+  const runs = new Runs(looks);
   const signs = new Signs();
   /** How many columns are complete, for each table that is open: there are tables within cells. */
   const columns: number[] = [];

@@ -1,5 +1,5 @@
 import { STRUCK } from '../struck-text.js';
-import type { Tag } from './xml.js';
+import { attributeOf, type Tag, tagsOf } from './xml.js';
 
 /** What stands between the digits of two pieces of text that look different. Without it, 10 to the sixth would be 106. */
 export const jointOf = (end: string, text: string, joint: string): string =>
@@ -8,6 +8,22 @@ export const jointOf = (end: string, text: string, joint: string): string =>
 /** Behind these, another text begins, or another sign stands between. */
 const borders = new Set('br cr den noBreakHyphen p si sup sym tab tc txbxContent'.split(' '));
 
+/** By the names of styles in Word, what they say of the text that has them. */
+export type Looks = ReadonlyMap<string, readonly Tag[]>;
+
+/** Programs that compare two contracts strike out by a style. */
+export function looksOf(styles = ''): Looks {
+  const found = new Map<string, Tag[]>();
+  let look: Tag[] = [];
+  for (const tag of tagsOf(styles)) {
+    if (tag.name === 'style' && tag.kind === 'start') {
+      look = [];
+      found.set(attributeOf(tag, '\\w+:styleId') ?? '', look);
+    } else if (/^(?:d?strike|vanish)$/.test(tag.name)) look.push(tag);
+  }
+  return found;
+}
+
 /** Hears all tags of an Office file, and keeps its texts apart as people see them. */
 export class Runs {
   #joint = '';
@@ -15,9 +31,12 @@ export class Runs {
   /** Of the text before. Asking a long line for its last letter takes long. */
   #end = '';
   #isHidden = false;
-  #isStruck = false;
+  /** By which tag. */
+  #struckBy = '';
   /** Whether the text before was struck out, and nothing has closed it yet. */
   #isOpen = false;
+
+  constructor(private readonly looks: Looks = new Map()) {}
 
   /** Gives what closes the text before. */
   hear(tag: Tag): string {
@@ -26,12 +45,15 @@ export class Runs {
     if (isBorder) this.#end = '';
     if (name === 'r' || name === 'si') {
       this.#joint = '';
-      this.#isHidden = this.#isStruck = false;
+      this.#isHidden = false;
+      this.#struckBy = '';
     }
+    if (name === 'rStyle') for (const said of this.looks.get(attributeOf(tag, '\\w+:val') ?? '') ?? []) this.hear(said);
     if (kind !== 'end') {
       this.#joint = lookOf(tag) ?? this.#joint;
-      this.#isHidden ||= name === 'vanish' && isOn(tag);
-      this.#isStruck ||= isStruck(tag);
+      if (name === 'vanish') this.#isHidden = isOn(tag);
+      if (isStruck(tag)) this.#struckBy = name;
+      else if (this.#struckBy === name) this.#struckBy = ''; // unlike its style
     }
     return isBorder ? this.#mark(false) : '';
   }
@@ -40,8 +62,8 @@ export class Runs {
   joined(text: string): string {
     if (this.#isHidden) return '';
     const joint = this.#joint === this.#last ? '' : this.#joint || ' ';
-    const closing = this.#isStruck ? '' : this.#mark(false);
-    const whole = closing + jointOf(this.#end, text, joint) + (text.trim() && this.#mark(this.#isStruck)) + text;
+    const closing = this.#struckBy ? '' : this.#mark(false);
+    const whole = closing + jointOf(this.#end, text, joint) + (text.trim() && this.#mark(this.#struckBy !== '')) + text;
     this.#last = this.#joint;
     this.#end = text.slice(-1);
     return whole;
