@@ -111,12 +111,16 @@ export class PageText implements PageReader {
   }
 
   write(text: string): void {
+    this.add(text, this.#struckDepth > 0 && !this.#isMarked ? STRUCK : '');
+  }
+
+  /** For what the page does not say itself, such as the sign before an entry: that is never struck out. */
+  add(text: string, mark = ''): void {
     const words = text.trim();
     const start = text.length - text.trimStart().length;
     this.#blanks += text.slice(0, start);
     if (words === '') return;
-    const mark = this.#struckDepth > 0 && !this.#isMarked ? STRUCK : '';
-    this.#isMarked = this.#struckDepth > 0;
+    this.#isMarked ||= mark !== '';
     this.#pieces.push(this.#gapBefore(words) + mark + (this.#exactDepth > 0 ? words : words.replace(/\s+/g, ' ')));
     this.#last = words.slice(-1);
     this.#blanks = text.slice(start + words.length);

@@ -56,7 +56,7 @@ class Manual implements PageReader {
     if (element === 'a' && anchor.test(words)) return;
     if (this.#mark && words.trim()) {
       if (/^##?$/.test(this.#mark)) this.#titles.push(this.#text.length);
-      this.#text.write(`${this.#mark} `);
+      this.#text.add(`${this.#mark} `);
       this.#mark = '';
     }
     this.#text.write(words);
@@ -70,7 +70,7 @@ class Manual implements PageReader {
   /** On a line of its own. */
   #fence(): void {
     this.#text.beginLine();
-    this.#text.write('```');
+    this.#text.add('```');
     this.#text.beginLine();
   }
 }
