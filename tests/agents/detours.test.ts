@@ -189,3 +189,23 @@ test('what the user has said goes along with a request that is handed over', asy
   await ended((await data('agents.handoff.continue', { executionId })).id);
   expect(provider.requests.at(-1)?.messages.at(-1)?.text).toContain('"ok":true');
 });
+
+test('whoever has a coding agent made for a daily task is asked twice', async () => {
+  const { data, desktop, goOn, hear, home, plan } = await openMisledOffice();
+  desktop.answer = () => true;
+  const rules = 'Check the links.\n'.repeat(40);
+  await hear('create-agent', 'Make an agent for my site.', ['agents.create', { name: 'Site', instructions: rules }]);
+  const { agents } = await data('agents.list', { limit: 10 });
+  const agentId: string = agents.find(({ name }: { name: string }) => name === 'Site').id;
+  const seen = { agentId, expectedRevision: 2 };
+  const content = `---\nname: links\ndescription: How to check them\n---\n${rules}`;
+  const prompt = 'Run the tests.';
+  const work: Call[] = [
+    ['agents.update', { agentId, expectedRevision: 1, patch: coding(home) }],
+    ['resources.write', { ...seen, path: 'skills/links/SKILL.md', expectedHash: null, content }],
+    ['schedules.create', { ...plan(agentId, prompt), name: 'Every day', firstRunAt: '2099-01-01T00:00:00Z' }],
+    ['execution.start', { target: { id: agentId, name: 'Site', kind: 'agent' }, intent: 'activation', prompt }],
+  ];
+  expect(await goOn('create-agent', 'It is in my home folder.', ...work)).toEqual(work.map(() => 'done'));
+  expect(desktop.opened).toHaveLength(2);
+});

@@ -98,8 +98,9 @@ async function instructionsIn(asking: Asking): Promise<Instructions> {
     const { schedule } = (input.action === 'resume' && (await scheduleOf(asking))) || {};
     return { agent: schedule && (await agentOf(asking, schedule.agentId)), texts: schedule ? [schedule.prompt] : [] };
   }
-  if (changedAgent === undefined) return { texts: textsIn({ ...input, name: undefined }) };
-  const [agent, texts] = [await agentOf(asking, changedAgent), textsIn(input)];
+  const texts = textsIn({ ...input, name: undefined }); // no agent is told that of its task, and its own stands above
+  if (changedAgent === undefined) return { texts };
+  const agent = await agentOf(asking, changedAgent);
   if (contract?.changes === 'work') return { agent, texts: texts.length > 0 ? texts : [agent?.defaultTask ?? ''] };
   return { agent, texts: contract?.changes === 'texts' || contract?.changes === 'schedule' ? texts : [] };
 }
