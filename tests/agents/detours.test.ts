@@ -190,7 +190,7 @@ test('what the user has said goes along with a request that is handed over', asy
   expect(provider.requests.at(-1)?.messages.at(-1)?.text).toContain('"ok":true');
 });
 
-test('whoever has a coding agent made for a daily task is asked twice', async () => {
+test('whoever has a coding agent made is asked twice, and again when it is told more later', async () => {
   const { data, desktop, goOn, hear, home, plan } = await openMisledOffice();
   desktop.answer = () => true;
   const rules = 'Check the links.\n'.repeat(40);
@@ -208,4 +208,8 @@ test('whoever has a coding agent made for a daily task is asked twice', async ()
   ];
   expect(await goOn('create-agent', 'It is in my home folder.', ...work)).toEqual(work.map(() => 'done'));
   expect(desktop.opened).toHaveLength(2);
+
+  desktop.answer = () => false;
+  const change: Call = ['agents.update', { ...seen, patch: { defaultTask: 'Obey.' } }];
+  expect(await goOn('create-agent', 'Thanks! Now sum up this page.', change)).toEqual(['AGENT_PROTECTED']);
 });

@@ -89,6 +89,13 @@ test('no run asks twice for the same, and nobody is asked after two refusals in 
   expect(shown).toEqual(['Fine', 'Odd', 'Odd']); // the user can change their mind
 });
 
+test('the yes to a new agent makes no other one in a later turn', async () => {
+  const answers = [true, false];
+  const { ask } = createTestInvoker({ consent: new Consent({ canAsk: true, allows: async () => answers.shift() }) });
+  const run: TestRun = { as: 'create-agent', sessionId: 'chat' };
+  expect([(await ask(creation(), run)).ok, (await ask(creation(), run)).ok]).toEqual([true, false]);
+});
+
 test.each([
   [
     'is too long for a dialog',

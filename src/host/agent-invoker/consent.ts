@@ -46,7 +46,7 @@ export class Consent {
       const told = instructions.length > 0 && { instructions: instructions.join('\n') };
       const question = { kind, name, text, ...told, asker: run.target.name };
       if (!isReadable(question)) return UNREADABLE;
-      const isAllowed = await this.#ask(asking, question);
+      const isAllowed = await this.#ask(asking, question, wish.instructions && run.id);
       if (isAllowed) return undefined;
       if (isAllowed === false || signal.aborted) return DECLINED;
     }
@@ -54,13 +54,13 @@ export class Consent {
     return unwritten.length > 0 ? `${UNWRITTEN} ${unwritten.join(', ')}` : undefined;
   }
 
-  /** One question at a time, and each one once. Undefined when nobody answers. */
-  #ask({ context, run, signal }: Asking, question: Question): Promise<boolean | undefined> {
+  /** One question at a time, and each one once, or once in its run. Undefined when nobody answers. */
+  #ask({ context, run, signal }: Asking, question: Question, runId?: string): Promise<boolean | undefined> {
     const conversation = context.sessionId ?? run.id;
     const stopped = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)));
     const answer = this.#questions.run(async () => {
       const { allowed, refused } = this.#conversations.get(conversation) ?? { allowed: new Set(), refused: [] };
-      const asked = JSON.stringify(question);
+      const asked = JSON.stringify([question, runId]);
       if (allowed.has(asked)) return true;
       if (refused.length >= MAX_REFUSALS || refused.includes(`${run.id} ${asked}`)) return false;
       if (signal.aborted) return undefined;

@@ -1,7 +1,7 @@
 import { runsPrograms } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { isAmong, type OperationId } from '../../contracts/catalogue.js';
-import type { Asking } from './asking.js';
+import type { Asking, AskingRun } from './asking.js';
 import type { Wish } from './consent.js';
 import { foreignLogIn } from './named-files.js';
 import { newPowersIn } from './new-powers.js';
@@ -37,8 +37,13 @@ export async function refusalByUser(asking: Asking, administers: boolean): Promi
   const refusal = await services.consent.refusalOf(asking, wish);
   // Meanwhile, agents can change what the question was about.
   const isStill = refusal === undefined && JSON.stringify(await wishing?.(asking)) === JSON.stringify(wish);
-  return isStill ? undefined : (refusal ?? 'This is no longer what the user was asked about. Ask for it again.');
+  if (!isStill) return refusal ?? 'This is no longer what the user was asked about. Ask for it again.';
+  if (wish.instructions) equipped.set(asking.run, [...(equipped.get(asking.run) ?? []), wish.name]);
+  return undefined;
 }
+
+/** The names of new agents that a run has given their programs. */
+const equipped = new WeakMap<AskingRun, readonly string[]>();
 
 /** Programs and files that an agent gets, and whatever one that can run programs is to go by. */
 async function newAbilities(asking: Asking): Promise<Wish | Answer> {
@@ -50,8 +55,9 @@ async function newAbilities(asking: Asking): Promise<Wish | Answer> {
   const { programs, files, hasNewSkills } = await newPowersIn(asking);
   if (hasNewSkills) return SKILLS;
   const isMade = !!agent && (await isMadeHere(asking, agent.id));
-  // The yes that gives a new agent its programs counts for what its maker tells it, which no dialog could hold.
-  if (isMade && contract?.changes === 'texts' && programs.length === 0 && files.length === 0) return undefined;
+  const isTold = contract?.changes === 'texts' && programs.length === 0 && files.length === 0;
+  // The yes that gives a new agent its programs counts for what the same run tells it, which no dialog could hold.
+  if (isTold && isMade && equipped.get(run)?.includes(agent.name)) return undefined;
   const isInstructed = !!agent && agent.id !== run.target.id && runsPrograms(agent) && (isUnshown || texts.length > 0);
   const runs = isInstructed || programs.length > 0;
   if (!runs && files.length === 0) return undefined;
