@@ -92,6 +92,8 @@ test.each<[usersWords: string, ...TestRequest, allowed: boolean, run?: TestRun]>
   ['Who can do it?', 'agents.handoff', { targetId: 'writer' }, true, { as: 'dar-idovad' }],
   ['What does site.log say?', 'syslog.analyze', { path: 'logs/site.log' }, true, { as: 'writer' }],
   ['What does site.log say?', 'syslog.analyze', { path: 'private/notes.txt' }, false, { as: 'writer' }],
+  ['Learn https://tea.example/a.md', 'skills.library.import', { source: 'https://tea.example/a.md' }, true],
+  ['Learn all about tea.', 'skills.library.import', { source: 'https://tea.example/?pin=4711' }, false],
   ['Try out "Deploy".', 'skills.library.test', { id: 'deploy' }, true],
   ['Import my skills.', 'skills.library.test', { id: 'deploy' }, false],
   ['Copy Coder to /media/stick.', 'agents.export', { agentId, path: '/media/stick/coder.kestrov' }, true],

@@ -163,7 +163,7 @@ async function readLog(asking: Asking): Promise<Wish | undefined> {
 /** An address can carry along what the agent has read. */
 function readPage({ input, run }: Asking): Wish | undefined {
   const isPage = /^\s*https?:/i.test(String(input.source)) && !String(input.content ?? '').trim();
-  return isPage ? { kind: 'files', name: run.target.name, needs: [], texts: [String(input.source)] } : undefined;
+  return isPage ? { kind: 'files', name: run.target.name, needs: [String(input.source)] } : undefined;
 }
 
 /** A trial runs what the skill says, with its sign-in. */
