@@ -23,11 +23,20 @@ async function answered(request: TestRequest, answer: boolean | undefined, canAs
   const { ask } = createTestInvoker({
     consent: new Consent(desktop),
     improvements: { read: async () => ({ state }) as never, settingsAfter: async () => ({}) },
+    schedules: {
+      hasRun: async () => false,
+      ownersOf: async () => ({ schedule: { agentId: 'writer', name: 'News', prompt: 'Write.' } }) as never,
+      connectionSources: async () => [],
+    },
   });
   const run: TestRun = { as: 'create-agent', usersWords: 'Make one for /work/site with npm:tools.' };
   return { shown, done: (await ask(request, run)).ok };
 }
 
+const task = {
+  ...{ scheduleId: crypto.randomUUID(), expectedRevision: 1, agentId: 'writer', prompt: 'Write.' },
+  ...{ firstRunAt: '2030-01-01T09:00:00Z', intervalMinutes: 5 },
+};
 const powers = '/work/site\nnpm:tools\n/work/site/x.js';
 test.each<[TestRequest, Omit<Question, 'asker'>]>([
   [
@@ -38,6 +47,11 @@ test.each<[TestRequest, Omit<Question, 'asker'>]>([
     ['agents.update', { agentId: 'writer', expectedRevision: 1, patch: { coding: site } }],
     { kind: 'programs', name: 'writer', text: `${powers}\n\nWrite.\nBe good.` }, // it goes by that already
   ],
+  [
+    ['schedules.update', { ...task, recurrence: 'daily' }],
+    { kind: 'change', name: 'News', text: 'Write.\n2030-01-01T09:00:00Z, daily' },
+  ],
+  [['schedules.update', task], { kind: 'change', name: 'News', text: 'Write.\n2030-01-01T09:00:00Z, 5 min' }],
   [
     ['skills.library.import', { source: 'https://tea.example/?pin=4711' }],
     { kind: 'files', name: 'create-agent', text: 'https://tea.example/?pin=4711' },

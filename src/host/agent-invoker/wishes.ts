@@ -190,6 +190,9 @@ async function changedSchedule(asking: Asking): Promise<Wish | Answer> {
     kind: isDeletion ? 'deletion' : 'change',
     name,
     needs: [name],
-    texts: isDeletion ? [prompt] : textsIn(asking.input),
+    texts: isDeletion ? [prompt] : [...textsIn(asking.input), timesIn(asking.input)],
   };
 }
+
+const timesIn = ({ firstRunAt, recurrence = 'interval', intervalMinutes }: Asking['input']): string =>
+  `${firstRunAt}, ${recurrence === 'interval' ? `${intervalMinutes} min` : recurrence}`;
