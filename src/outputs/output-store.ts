@@ -14,7 +14,7 @@ import { generateOfficeDocument } from './documents/office-documents.js';
 import { convertedReport, generatedDocument } from './generated-content.js';
 import { OutputFolder } from './output-folder.js';
 import { Previews } from './previews.js';
-import { connectionSources, outputFoldersOf, publishedFiles } from './provenance.js';
+import { connectionSources, isOfAccounts, outputFoldersOf, publishedFiles } from './provenance.js';
 import { Readings } from './readings.js';
 import { explainUnexpected } from './refusals.js';
 import { archiveFiles } from './removal/archive.js';
@@ -147,6 +147,10 @@ export class OutputStore {
   /** The accounts whose data went into a file or a folder; without a path, into anything ever published. */
   connectionSources(place: OutputPlace, path = ''): Promise<ConnectionBindingsSchema> {
     return this.#look(place, (folder) => connectionSources(folder, [path]));
+  }
+
+  isOfAccounts(place: OutputPlace, path: string): Promise<boolean> {
+    return this.#look(place, (folder) => isOfAccounts(folder, path));
   }
 
   /** The same for any files of a workspace, by their absolute paths. */

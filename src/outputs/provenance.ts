@@ -26,6 +26,13 @@ export async function connectionSources(
   );
 }
 
+/** Whether all that was published at a path, or below it, holds account data. */
+export async function isOfAccounts(folder: OutputFolder, path: string): Promise<boolean> {
+  const { files } = await folder.manifest.read();
+  const known = Array.from(files).filter(([key]) => placesOf(folded(key)).includes(folded(path)));
+  return known.length > 0 && known.every(([, { attribution }]) => attribution.connectionSources?.length);
+}
+
 /** What is known of those of the paths that are published files. */
 export async function publishedFiles(
   folder: OutputFolder,

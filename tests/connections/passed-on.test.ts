@@ -1,3 +1,4 @@
+import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { DatabaseSync } from '@photostructure/sqlite';
 import { expect, test, vi } from 'vitest';
@@ -9,7 +10,7 @@ import { openWorkingHost } from './working-host.js';
 
 const capabilities = ['database.read'];
 const programSources = `--import ${new URL('../kit/program-sources.mjs', import.meta.url).href}`;
-const tools = ['ruruvevev', 'read', 'write_output'];
+const tools = ['ruruvevev', 'read', 'write', 'ls', 'find', 'write_output'];
 
 /** Gives the id of an account that all agents may use when it is assigned to them. */
 async function openDatabase({ data }: Pick<Awaited<ReturnType<typeof openTestHost>>, 'data'>, folder: string) {
@@ -131,6 +132,43 @@ test('a conversation about an account does not go on with a model in the open', 
   expect(told).not.toContain('report.md');
   expect(told).toContain('This holds data of connected accounts');
   expect(told).not.toContain('magic');
+});
+
+test('with a model in the open, an agent works on with its own files and hears of no others', async () => {
+  const { data, directory, home, provider, query, reader, createAgent, answers, begin, ended } = await openLibrary();
+  const run = async (agentId: string, ...calls: [call: string, input: Record<string, unknown>][]) => {
+    provider.script(...calls.map(([call, input]) => [{ call, arguments: input }]), [{ text: 'Done.' }]);
+    await data('agents.newSession', { agentId });
+    await ended(await begin(agentId));
+    return answers().map(({ text }) => text);
+  };
+  await run(
+    reader,
+    ['database_query', query().arguments],
+    ['write_output', { ...report, path: 'magic.md' }],
+    ['write_output', { ...report, path: 'all/magic.md' }],
+  );
+  await writeModelsFile(piPaths(directory).agentDir, provider.url, [{ id: 'lab' }]);
+
+  const other = await createAgent('Other');
+  const note = { path: 'work/note.txt', content: 'Tea.' };
+  const seen = await run(
+    other,
+    ['write_output', { ...report, path: 'all/tea.md', content: 'Tea.' }],
+    ['ruruvevev', { operation: 'output.list', input: {} }],
+    ['ls', { path: join(home, 'output') }],
+    ['ls', { path: join(home, 'output/all') }],
+    ['write', note],
+  );
+  expect(seen[1]).toContain('"path":"all"');
+  expect(seen[1]).not.toContain('magic');
+  expect(seen.slice(2, 4)).toEqual(['all/', 'tea.md']);
+  expect(await run(other, ['read', { path: note.path }])).toEqual([note.content]);
+
+  const uploads = join(home, `agents/Reader-${reader}/work/uploads`);
+  await mkdir(uploads, { recursive: true });
+  await writeFile(join(uploads, 'letter.txt'), 'Tea.');
+  expect(await run(reader, ['find', { pattern: '*.txt' }])).toEqual(['work/uploads/letter.txt']);
 });
 
 test('an agent goes on when its account is set up anew, and keeps what is not of the account when that is gone', async () => {

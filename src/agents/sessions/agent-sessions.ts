@@ -85,13 +85,14 @@ export class AgentSessions {
     });
   }
 
-  /** Whether the working files of the agent can hold data of accounts. A run that has merely listed names leaves none there. */
-  async haveSeenAccounts(agentId: string): Promise<boolean> {
+  /**
+   * What the working files of the agent can hold of accounts: their data, or what lists and other conversations tell. A run that
+   * has merely listed names leaves none there.
+   */
+  async notesOfAccounts(agentId: string): Promise<'data' | 'hearsay' | undefined> {
     const { turns } = await this.#turns.all(await this.agents.get(agentId));
-    return turns.some(
-      ({ connectionSources, hasHeardOfAccounts, hasWritten }) =>
-        connectionSources ?? (hasHeardOfAccounts && hasWritten),
-    );
+    if (turns.some(({ connectionSources }) => connectionSources)) return 'data';
+    return turns.some(({ hasHeardOfAccounts, hasWritten }) => hasHeardOfAccounts && hasWritten) ? 'hearsay' : undefined;
   }
 
   /** Lets the agent's next turn, and its next run of every kind, begin a new conversation. */

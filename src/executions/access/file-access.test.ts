@@ -31,9 +31,10 @@ test('an agent reads in its own workspace what it may see, and is known to have 
     accounts: { guard },
     earlierWork: {
       refusalOf: async ({ id }) => (id === 'stranger' ? 'No.' : undefined),
+      mayHear: async () => true,
       seenInList: (_viewer, sources) => sources.slice(0, 1),
     } as Partial<EarlierWork> as EarlierWork,
-    sessions: { haveSeenAccounts: async (agentId) => agentId === 'secretary' },
+    sessions: { notesOfAccounts: async () => undefined },
   });
   const run = { id: 'reader', profile: request().profile, workspaceDirectory: '/workspace' };
   expect(await mayRead(context, ['/workspace/a.txt'], run)).toBe(true);
@@ -45,8 +46,11 @@ test('an agent reads in its own workspace what it may see, and is known to have 
   expect(seen).toHaveLength(1);
 });
 
+const notes: Readonly<Record<string, 'data' | 'hearsay'>> = { secretary: 'data', neighbour: 'hearsay' };
+
 test.each([
   ['a file of its own', 'writer', 'work/notes.txt', false, true],
+  ['a file of its own, written after it had heard of others', 'neighbour', 'work/notes.txt', true, true],
   [
     'a file of its own, which an earlier run with accounts can have written',
     'secretary',
@@ -55,6 +59,7 @@ test.each([
     false,
   ],
   ['an upload', 'secretary', 'work/uploads/a.txt', true, true],
+  ['the way to the uploads', 'secretary', 'work', true, true],
   ['a file of the user', 'secretary', '/data/notes.txt', false, true],
 ])('%s: %s, %s', async (_, id, path, hasHeard, isForAnyModel) => {
   const context = agentContext({ id });
@@ -67,7 +72,7 @@ test.each([
       refusalOf: async () => undefined,
       mayHear: async ({ id }) => id === 'reader',
     } as Partial<EarlierWork> as EarlierWork,
-    sessions: { haveSeenAccounts: async (agentId) => agentId === 'secretary' },
+    sessions: { notesOfAccounts: async (agentId) => notes[agentId] },
   });
   const run = { id: 'reader', profile: request().profile, workspaceDirectory: '/workspace' };
   await mayRead(context, [resolve(context.cwd, path)], run);

@@ -16,13 +16,13 @@ export interface FileAccessServices {
   readonly outputs: Pick<OutputStore, 'publishedFiles' | 'connectionSourcesForFiles'>;
   readonly accounts: Pick<ConnectedAccounts, 'guard'>;
   readonly earlierWork: EarlierWork;
-  readonly sessions: Pick<AgentSessions, 'haveSeenAccounts'>;
+  readonly sessions: Pick<AgentSessions, 'notesOfAccounts'>;
 }
 
 /** Agents read files of the selected workspace only. A run that reads what came from an account counts as having seen it. */
 export function fileAccess(services: FileAccessServices): FileAccessAuthorizer {
   const { store, agents, outputs, accounts, earlierWork, sessions } = services;
-  const hasNotes = remembered(({ id }: AgentContext) => sessions.haveSeenAccounts(id)); // a search asks about thousands of files
+  const notesOf = remembered(({ id }: AgentContext) => sessions.notesOfAccounts(id)); // a search asks about thousands of files
   return async (context, paths, { id, profile, workspaceDirectory: workspace }) => {
     if (context.ephemeral) return true;
     if (workspace === undefined || workspace !== store.workspace()) return false;
@@ -34,7 +34,7 @@ export function fileAccess(services: FileAccessServices): FileAccessAuthorizer {
     if ((await earlierWork.refusalOf(viewer, works)) !== undefined) return false;
     const sources = async () => {
       const below = await outputs.connectionSourcesForFiles(paths, workspace);
-      if (below.length > 0) context.hasHeardOfAccounts = true; // the names alone can tell something
+      if (below.length > 0 && (await earlierWork.mayHear(viewer))) context.hasHeardOfAccounts = true; // by names alone
       const listed = earlierWork.seenInList(viewer, mergeConnectionSources(connectionSources, below));
       return mergeConnectionSources(
         listed,
@@ -42,9 +42,11 @@ export function fileAccess(services: FileAccessServices): FileAccessAuthorizer {
       );
     };
     await accounts.guard(context, sources, async () => {}, { freshAccess: false });
-    if (paths.some((path) => isInside(directory, path)) && (await hasNotes(context))) {
-      const isUpload = (path: string) => isInside(join(directory, 'work', 'uploads'), path);
-      if (!paths.every(isUpload) && !(await earlierWork.mayHear(viewer))) return false;
+    const notes = paths.some((path) => isInside(directory, path)) && (await notesOf(context));
+    if (notes) {
+      const uploads = join(directory, 'work', 'uploads');
+      const isOpen = (path: string) => isInside(uploads, path) || isInside(path, uploads); // on the way to them as well
+      if (notes === 'data' && !paths.every(isOpen) && !(await earlierWork.mayHear(viewer))) return false;
       context.hasHeardOfAccounts = true;
     }
     return true;

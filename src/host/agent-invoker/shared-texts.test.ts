@@ -76,7 +76,8 @@ test('nor does it read the names of files that hold account data', async () => {
   const entries = ['agents/reader', 'agents/reader/Ada.md', 'agents/reader/tea.md'].map((path) => ({ path }));
   const { ask } = createTestInvoker({
     outputs: {
-      connectionSources: async (_place, path) => (path?.endsWith('Ada.md') ? connectionSources : []),
+      connectionSources: async () => connectionSources,
+      isOfAccounts: async (_place, path) => path.endsWith('Ada.md'),
       published: async () => [],
     },
     invoke: async () => ({ envelope: { ok: true, data: { entries } }, text: '' }),

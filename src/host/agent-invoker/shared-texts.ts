@@ -70,17 +70,18 @@ export async function refuseTracedText(asking: Asking): Promise<void> {
   if (refusal) throw new Refusal('AGENT_PROTECTED', refusal);
 }
 
+/** Lists that leave out more than what is traced. */
+const shortened: ReadonlyMap<string, (asking: Asking, data: unknown) => Promise<unknown>> = new Map([
+  ['agents.specialists', withoutAbilities],
+  ['output.list', withoutPrivateFiles],
+]);
+
 /** What the run gets to see of an answer. From now on it knows of the accounts whose data can be in that. */
 export async function hearing(asking: Asking, answer: Envelope): Promise<Envelope> {
   const { run, services, contract, operation } = asking;
   const { agentContext: context } = run;
   if (!answer.ok || !context) return answer;
-  const data =
-    operation === 'agents.specialists'
-      ? await withoutAbilities(asking, answer.data)
-      : operation === 'output.list'
-        ? await withoutPrivateFiles(asking, answer.data)
-        : answer.data;
+  const data = (await shortened.get(operation)?.(asking, answer.data)) ?? answer.data;
   const traced = await tracedTexts(asking, data);
   if (traced.size === 0) return { ok: true, data };
   if (!(await services.earlierWork.mayHear(run))) {
@@ -105,14 +106,13 @@ async function withoutAbilities({ services }: Asking, data: unknown): Promise<un
   return { ...(data as object), specialists: shown };
 }
 
-/** The name of a published file can hold account data as the file does. Only the folders of agents are called by ids. */
+/** The name of a published file can hold account data as the file does. The folders of agents are called by ids. */
 async function withoutPrivateFiles({ run, services }: Asking, data: unknown): Promise<unknown> {
   const { outputDirectory: configured, workspaceDirectory: workspace } = run;
   if (!workspace || (await services.earlierWork.mayHear(run))) return data;
   const { entries = [] } = data as Partial<DataOf<'output.list'>>;
   const isPrivate = async ({ path }: (typeof entries)[number]) =>
-    !/^agents(?:\/[^/]+)?$/.test(path) &&
-    (await services.outputs.connectionSources({ workspace, configured }, path)).length > 0;
+    !/^agents(?:\/[^/]+)?$/.test(path) && services.outputs.isOfAccounts({ workspace, configured }, path);
   const hidden = await Promise.all(entries.map(isPrivate));
   return hidden.includes(true) ? { ...(data as object), entries: entries.filter((_, index) => !hidden[index]) } : data;
 }

@@ -86,15 +86,16 @@ async function sourcesOfTexts(asking: Asking): Promise<Sources> {
   return isSeen ? sources : [];
 }
 
-/** A mere list tells nothing of others' accounts, but a name can. */
-function seenInList(asking: Asking, isChecked: boolean, listed: Sources): Sources {
-  heard(asking, listed);
-  return isChecked ? listed : asking.services.earlierWork.seenInList(asking.run, listed);
-}
-
-/** From now on the run asks before it passes anything on to the web. */
-function heard({ run }: Asking, sources: Sources): void {
-  if (run.agentContext && sources.length > 0) run.agentContext.hasHeardOfAccounts = true;
+/**
+ * A mere list tells nothing of others' accounts, but a name can: from now on the run asks before it passes anything on to the
+ * web. Models that may not hear of accounts get no such names.
+ */
+async function seenInList({ run, services }: Asking, isChecked: boolean, listed: Sources): Promise<Sources> {
+  const { earlierWork } = services;
+  if (run.agentContext && listed.length > 0 && (await earlierWork.mayHear(run))) {
+    run.agentContext.hasHeardOfAccounts = true;
+  }
+  return isChecked ? listed : earlierWork.seenInList(run, listed);
 }
 
 async function sourcesOfAgents({ input: { agentId }, services: { agents } }: Asking): Promise<Sources> {

@@ -108,7 +108,7 @@ export class FileGuard {
   /** Those of the paths that may be read. They stand in a folder that has been checked. */
   async readable(paths: readonly string[], folder: string): Promise<string[]> {
     const open = paths.filter((path) => this.isOpen(path));
-    return (await this.#authorized(open)).filter((path) => !leadsThroughLink(path, folder));
+    return (await this.authorized(open)).filter((path) => !leadsThroughLink(path, folder));
   }
 
   /** For what was just read: it goes no further when a file, or the permission, has changed meanwhile. */
@@ -133,12 +133,12 @@ export class FileGuard {
     return this.#hasTool(refusal.tool) ? refusal.text : refusal.otherwise;
   }
 
-  /** One question for all. Only after a no are there more, to find out whom it is meant for. */
-  async #authorized(paths: readonly string[]): Promise<readonly string[]> {
+  /** Those that the host allows. One question for all; only after a no are there more, to find out whom it is meant for. */
+  async authorized(paths: readonly string[]): Promise<readonly string[]> {
     if (paths.length === 0 || (await this.#mayRead(paths))) return paths;
     if (paths.length === 1) return [];
     const parts = chunks(paths, Math.ceil(paths.length / 8));
-    return (await Promise.all(parts.map((part) => this.#authorized(part)))).flat();
+    return (await Promise.all(parts.map((part) => this.authorized(part)))).flat();
   }
 }
 

@@ -121,9 +121,11 @@ export class GuardedFiles {
     return this.#isFolder(path);
   }
 
+  /** A name can tell as much as what is in the file. */
   async namesIn(folder: string): Promise<string[]> {
     await this.#guard.check(folder, 'read');
-    return this.#namesIn(folder);
+    const paths = (await this.#namesIn(folder)).map((name) => join(folder, name));
+    return (await this.#guard.authorized(paths)).map((path) => basename(path));
   }
 
   /**
