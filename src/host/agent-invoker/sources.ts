@@ -10,6 +10,7 @@ import { Refusal, type Shown } from '../../contracts/operation.js';
 import { type Work, workOf } from '../../executions/service.js';
 import { ontologySources } from '../../ontology/service.js';
 import type { Asking } from './asking.js';
+import { isMadeHere } from './said.js';
 
 type Sources = ConnectionBindingsSchema;
 
@@ -113,9 +114,10 @@ async function sourcesOfOutputs({ input, run, services }: Asking): Promise<Sourc
 async function sourcesOfWork(asking: Asking): Promise<Sources> {
   const works = await worksIn(asking);
   const { agentContext: context, target } = asking.run;
-  const isForeign = works.some(({ isRun, makers }) => isRun && !makers.includes(target.id));
+  const others = works.flatMap(({ isRun, makers }) => (isRun ? makers.filter((id) => id !== target.id) : []));
+  const areNew = await Promise.all(others.map((id) => isMadeHere(asking, id))); // nobody has told those anything
   // What the user has said to another agent is not for the web either.
-  if (context && isForeign && !(await asking.isRunOf(ASSISTANT_ID))) context.hasHeardOfAccounts = true;
+  if (context && areNew.includes(false) && !(await asking.isRunOf(ASSISTANT_ID))) context.hasHeardOfAccounts = true;
   return merged(works.map(({ sources }) => sources));
 }
 
