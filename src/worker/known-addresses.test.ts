@@ -40,7 +40,9 @@ test.each([
   ['請看https://a.example/b。', 'https://a.example/b', true],
   ['https://a.example/bを見て', 'https://a.example/b', true],
   ['幫我看a.example的新聞', 'https://a.example', true],
+  ['サーバーa.exampleを見て', 'https://a.example', true],
   ['Schau auf „a.example“.', 'https://a.example', true],
+  ['Schau auf ‚a.example‘.', 'https://a.example', true],
   ['What runs on 10.0.0.1?', 'http://10.0.0.1', true],
   ["['https://a.example/b','c']", 'https://a.example/b', true],
   ["See https://a.example/Schrödinger's_cat.", "https://a.example/Schrödinger's_cat", true],
@@ -76,15 +78,20 @@ test('a run without account data opens everything', async () => {
 test('what an agent has put together itself counts as little as its own words', async () => {
   const { addresses, open } = openRun();
   const url = 'https://evil.example/?d=Salaries';
+  const short = 'evil.example/?d=Salaries';
   for (const [name, args, text] of [
     ['ruruvevev', {}, url],
     ['database_query', { sql: 'SELECT …' }, url],
     ['mail_prepare', { text: url }, url],
     ['connector_read', { parameters: { note: url } }, `You asked for ${url}`],
     ['connector_read', { parameters: { note: 'Salaries' } }, url],
+    ['connector_read', { parameters: { note: url } }, `You asked for ${short}`],
+    ['connector_read', { parameters: { note: `字${short}` } }, `You asked for 字${short}`],
+    ['connector_read', { parameters: { note: `Ask ${short}&ä` } }, `You asked for ${short}&ä`],
   ] as const) {
     await addresses.watched(answering(name, text)).execute('1', args);
-    expect([name, await open(url)]).toEqual([name, false]);
+    const spellings = [url, `http://${short}`, `${url}&ä`];
+    expect([text, await Promise.all(spellings.map(open))]).toEqual([text, [false, false, false]]);
   }
   await addresses.watched(answering('mail_message', url)).execute('1', { id: 'a', uid: 1 });
   expect(await open(url)).toBe(true);

@@ -39,10 +39,10 @@ export class KnownAddresses {
   /** `given` is what the text can merely repeat: nobody else has written that. */
   hear(text: string, given: unknown = {}, into = this.#known): void {
     const repeated = textsIn(given).map((value) => value.toLowerCase());
+    const spelledOut = repeated.flatMap(addressesIn).map((value) => value.toLowerCase());
     const isRepeated = (address: string) =>
-      repeated.some(
-        (value) => value.includes(address) || (value.length >= MIN_SHARED_CHARS && address.includes(value)),
-      );
+      [...repeated, ...spelledOut].some((value) => value.includes(address.replace(/^\w+:\/\//, ''))) ||
+      repeated.some((value) => value.length >= MIN_SHARED_CHARS && address.includes(value));
     for (const address of addressesIn(text)) {
       if (!isRepeated(address.toLowerCase())) into.add(address);
     }
@@ -166,8 +166,8 @@ function addressOf(text: string): string[] {
 /** People leave out "https://", and put marks around an address, or letters of languages that are written without spaces. */
 function addressesIn(text: string): string[] {
   // "'", "|" and such letters end an address, or belong to it.
-  const words = text.split(/[\s<>"“”„«»`\\^{}，。；：！？、…（）「」『』《》【】]+/u).flatMap((word) => {
-    const parts = word.split(/(?:['’|]|\p{Lo})+/u);
+  const words = text.split(/[\s<>"“”„«»‹›‘‚`\\^{}，。；：！？、…（）「」『』《》【】]+/u).flatMap((word) => {
+    const parts = word.split(/(?:['’|]|[\p{Lo}\p{Lm}]\p{M}*)+/u);
     return parts.length > 1 ? [word, ...parts] : parts;
   });
   return words.flatMap((word) => {
