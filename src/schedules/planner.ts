@@ -54,7 +54,7 @@ export function withPlanner<State extends Planned>(
   words = '',
 ): State {
   const { connectionSources, hasHeardOfAccounts, usersWords = '' } = plannerOf(state, scheduleId);
-  const said = [...new Set([words, usersWords].join('\n').split('\n'))].join('\n').trim();
+  const said = (words.includes(usersWords) ? words : `${words}\n${usersWords}`).trim(); // planned runs repeat what they know
   const planner = {
     ...(agent && { agentId: agent.agentId }),
     administers: agent?.administers ?? false,
