@@ -3,7 +3,7 @@ import type { Family } from '../operation.js';
 import { PiPluginSchema } from './plugins.js';
 import { LibrarySkillSchema } from './skills.js';
 
-/** The names of the agents that have selected a resource; of many, the first and how many more. */
+/** The names of the agents that have selected a resource, for agents their ids; of many, the first and how many more. */
 const usedBy = z.array(z.string());
 
 export const ConnectionEntrySchema = z.object({
@@ -42,6 +42,7 @@ export const globalResources = {
     input: z.strictObject({ offset: z.int().min(0).default(0) }),
     reply: CatalogPageSchema,
     errors: [],
+    constraints: ['Agents find ids in usedBy, and the names to them with agents.list.'],
     examples: ["ruruvevev call global.resources.catalog '{}'"],
   },
 } as const satisfies Family;

@@ -24,8 +24,9 @@ export const catalogHandlers = ({ skills: { library, plugins }, agents, connecti
         unavailable[list] = fault;
         return [];
       };
+      const users = await agents.list();
       const resources = {
-        agents: agent ? (await agents.list()).map((user) => ({ ...user, name: user.id })) : await agents.list(), // agents name agents
+        agents: agent ? users.map((user) => ({ ...user, name: user.id })) : users, // names can hold account data
         plugins: await plugins.listAll().catch(without('plugins')),
         skills: await library.listAll(SHORT_PROPOSAL_BYTES).catch(without('skills')),
         connections,
