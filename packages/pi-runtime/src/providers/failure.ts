@@ -69,7 +69,7 @@ export function describeFailure(error: unknown, key?: string): Failure {
 function connectionCode(error: unknown): string | undefined {
   let broken: string | undefined;
   for (let depth = 0; depth < 8 && isRecord(error); depth++) {
-    const [, refusal] = /^Proxy response \((\d+)\)/.exec(String(error.message)) ?? [];
+    const [, refusal] = /^Proxy [\w ]+\((\d+)\)/.exec(String(error.message)) ?? [];
     if (refusal) return `the proxy answered ${refusal}`;
     if (
       typeof error.code === 'string' &&

@@ -39,6 +39,8 @@ async function connections(hasProxy: boolean, lookup?: LookupFunction): Promise<
       ...options,
       httpProxy: asAddress(http),
       httpsProxy: asAddress(https),
+      proxyTunnel: false, // most proxies open tunnels for HTTPS alone, and many a local model is on another computer
+      factory: (origin, more) => new undici.Pool(origin, { ...more, ...LIMITS }), // they are forgotten without a tunnel
       noProxy: direct === '*' ? direct : `${direct},${THIS_COMPUTER}`,
     });
   }

@@ -555,21 +555,26 @@ test('without a network the failure names its code and may be tried again', asyn
 
 test('requests go through the proxy that the environment names, but for those to this computer', async () => {
   const seen: string[] = [];
-  const proxy = createServer().on('connect', (request, socket) => {
+  const proxy = createServer((request, response) => {
+    seen.push(request.url ?? '');
+    response.writeHead(407).end();
+  }).on('connect', (request, socket) => {
     seen.push(request.url ?? '');
     socket.end('HTTP/1.1 407 Proxy Authentication Required\r\n\r\n');
   });
   await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
   process.env.HTTPS_PROXY = process.env.HTTP_PROXY = `127.0.0.1:${(proxy.address() as AddressInfo).port}`;
   try {
-    const { done } = await ask(model('openai-completions', { baseUrl: 'https://provider.invalid/v1' }));
-    expect(done).toMatchObject({
-      retryable: false,
-      message: { errorMessage: expect.stringContaining('proxy answered 407') },
-    });
+    for (const baseUrl of ['https://provider.invalid/v1', 'http://model.invalid:8080/v1']) {
+      const { done } = await ask(model('openai-completions', { baseUrl }));
+      expect(done).toMatchObject({
+        retryable: false,
+        message: { errorMessage: expect.stringContaining('proxy answered 407') },
+      });
+    }
     provider.say('Here.');
     expect((await ask(model('openai-completions'))).message.content).toMatchObject([{ text: 'Here.' }]);
-    expect(seen).toEqual(['provider.invalid:443']);
+    expect(seen).toEqual(['provider.invalid:443', 'http://model.invalid:8080/v1/chat/completions']);
   } finally {
     delete process.env.HTTPS_PROXY;
     delete process.env.HTTP_PROXY;
