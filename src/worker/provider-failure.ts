@@ -22,7 +22,7 @@ export const classifyProviderError = (message: string): WorkerFailureKind =>
 const codexAdvice: readonly (readonly [RegExp, string])[] = [
   [
     /NODE_EXTRA_CA_CERTS/,
-    'The certificate at the service is not trusted here. Where a company inspects secure connections, set NODE_USE_SYSTEM_CA=1, or name the file of its certificate in NODE_EXTRA_CA_CERTS, and start again.',
+    'The certificate at the service is not trusted here. Where a company inspects secure connections, name the file of its certificate in NODE_EXTRA_CA_CERTS, or set NODE_USE_SYSTEM_CA=1 (Node 22.19, 24.6 and newer), and start again.',
   ],
   [
     /fetch failed|terminated|ECONN|ENOTFOUND|EAI_AGAIN|UND_ERR|network|socket/i,
