@@ -257,6 +257,11 @@ const googleSchema: z.ZodType = object({
     return array(googleSchema).optional();
   },
 })
+  .refine(({ type, anyOf }) => type || anyOf, { path: ['type'], error: 'must be specified' })
+  .refine(({ anyOf, ...more }) => !anyOf || Object.keys(more).length === 0, {
+    path: ['anyOf'],
+    error: 'when using any_of, it must be the only field set',
+  })
   .refine(({ type, items }) => type !== 'array' || items, { path: ['items'], error: 'missing field' })
   .refine(({ properties = {}, required = [] }) => required.every((name) => name in properties), {
     path: ['required'],

@@ -11,10 +11,17 @@ export function googleSchema(schema: unknown): unknown {
   if (!isRecord(schema)) return schema;
   const { allOf, oneOf, ...own } = schema;
   const said = listOf(allOf).filter(isRecord).reduce(joined, own);
-  const types = Array.isArray(said.type) ? said.type.map((type) => ({ type })) : undefined;
-  const { anyOf = oneOf ?? types, ...all } = said;
+  const types = said.type ? listOf(said.type) : typesOf(listOf(said.enum));
+  const { anyOf = oneOf ?? types.map((type) => ({ type })), ...all } = said;
   const alternatives = listOf(anyOf).filter(isRecord);
-  if (alternatives.length > 0) return { anyOf: alternatives.map((one) => googleSchema(joined(one, all))) };
+  const filled = alternatives.filter(({ type }) => type !== 'null');
+  if (filled.length > 0) {
+    const known = filled.map((one) => googleSchema(joined(one, all)));
+    if (filled.length === alternatives.length) return { anyOf: known };
+    // Each can be nothing: of all together, the package would say so beside them.
+    const orNothing = known.map((one) => ({ anyOf: [one, { type: 'null' }] }));
+    return orNothing.length === 1 ? orNothing[0] : { anyOf: orNothing };
+  }
 
   const { type = typeOf(all), items, properties, required, enum: several, const: one, ...rest } = all;
   const fixed = (one === undefined ? listOf(several) : [one]).filter(
@@ -37,6 +44,27 @@ export function googleSchema(schema: unknown): unknown {
 function typeOf(schema: Schema): string | undefined {
   if (schema.$ref || schema.enum || 'const' in schema) return undefined;
   return schema.items && !schema.properties ? 'array' : 'object';
+}
+
+/** Fixed values can be of several types, of which Google wants to know one by one. */
+function typesOf(values: unknown[]): string[] {
+  const types = new Set(values.map((value) => (value === null ? 'null' : typeof value)));
+  return types.size > 1 ? [...types] : [];
+}
+
+/** The package follows references to definitions alone, and many tools say that one field is like another. */
+export function withDefinitions(schema: Schema): Schema {
+  const places: string[] = [];
+  const referring = JSON.parse(JSON.stringify(schema), (word, value) => {
+    if (word !== '$ref' || typeof value !== 'string' || /^#\/(\$defs|definitions)\/[^/]+$/.test(value)) return value;
+    const known = places.indexOf(value);
+    return `#/$defs/place_${known < 0 ? places.push(value) - 1 : known}`;
+  });
+  const found = places.map((place, index) => {
+    const [, ...path] = place.split('/');
+    return [`place_${index}`, path.reduce((value, name) => value?.[name], referring) ?? {}];
+  });
+  return { ...referring, $defs: { ...referring.$defs, ...Object.fromEntries(found) } };
 }
 
 /** They hold schemas by name. */

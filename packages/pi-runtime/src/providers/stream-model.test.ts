@@ -330,6 +330,9 @@ test('Google is told of tools in no words that it refuses', async () => {
     kind: { type: 'string', enum: ['a', null], properties: {} },
     anything: {},
     either: { description: 'Which?', anyOf: [{ type: 'string' }, { type: 'number' }] },
+    perhaps: { type: ['string', 'number', 'null'] },
+    size: { enum: ['auto', 1] },
+    next: { $ref: '#/properties/page' },
   };
   await ask(model('google-generative-ai'), { tools: [{ ...read, parameters: { type: 'object', properties } }] });
   const [sent] = provider.requests[0]?.body.tools[0].functionDeclarations ?? [];
@@ -345,6 +348,14 @@ test('Google is told of tools in no words that it refuses', async () => {
     kind: { type: 'string', enum: ['a'] },
     anything: { type: 'object' },
     either: { anyOf: ['string', 'number'].map((type) => ({ description: 'Which?', type })) },
+    perhaps: { anyOf: ['string', 'number'].map((type) => ({ type, nullable: true })) },
+    size: {
+      anyOf: [
+        { type: 'string', enum: ['auto'] },
+        { type: 'number', format: 'enum', enum: ['1'] },
+      ],
+    },
+    next: { type: 'object', ...properties.page },
   });
 });
 

@@ -1,6 +1,6 @@
 import { isRecord } from '../json.js';
 import type { Context, Model, ToolSchema } from '../types.js';
-import { googleSchema, joined } from './google-schema.js';
+import { googleSchema, joined, withDefinitions } from './google-schema.js';
 import type { CallOptions } from './language-model.js';
 import { wireToolName } from './wire-names.js';
 
@@ -14,7 +14,10 @@ export function buildTools({ api }: Model, { tools, messages }: Context): Pick<C
         type: 'function',
         name,
         description,
-        inputSchema: api === 'google-generative-ai' ? googleSchema(fields(parameters, api)) : fields(parameters, api),
+        inputSchema:
+          api === 'google-generative-ai'
+            ? googleSchema(withDefinitions(fields(parameters, api)))
+            : fields(parameters, api),
         ...strict,
       })),
     };
