@@ -23,3 +23,19 @@ test('a provider that repeats the key in its refusal does not get it into anythi
   }
   expect(application.output).not.toContain(API_KEY);
 });
+
+test('a conversation that outgrows what a new account may send in a minute goes on', async () => {
+  const bench = await Workbench.open();
+  let allowance = 0;
+  bench.provider.otherwise(({ body, messages }) => {
+    const { length } = JSON.stringify(body);
+    allowance ||= length + 15_000;
+    const message = `Request too large for gpt-4.1 on tokens per min (TPM): Limit ${allowance}, Requested ${length}.`;
+    if (length > allowance) return { status: 429, body: { error: { message, code: 'rate_limit_exceeded' } } };
+    return [{ text: messages[0]?.text.startsWith('You keep the memory') ? 'We made a list.' : 'Done.' }];
+  });
+  for (const task of ['Add pears.', 'Add figs.', 'Add plums.', 'Add nuts.']) {
+    expect(await bench.say(task + '.'.repeat(10_000))).toMatchObject({ status: 'succeeded', outputPreview: 'Done.' });
+  }
+  expect(JSON.stringify(bench.provider.requests.at(-1)?.body)).toContain('We made a list.');
+});

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { buildSessionProjection } from '../session/projection.js';
 import type { Message, StreamFunction, Tool, Usage } from '../types.js';
-import { calls, says, scriptedModel, scriptedSession, stream } from './scripted-session.fixture.js';
+import { calls, fails, says, scriptedModel, scriptedSession, stream } from './scripted-session.fixture.js';
 import { estimateTokens } from './tokens.js';
 import { messageText } from './transcript.js';
 
@@ -61,6 +61,17 @@ it('leaves room for all that a stopped answer has said, of which the provider ha
   const { session, requests } = scriptedSession([stopped, says()], { model: large });
   for (const text of ['one', 'two']) await session.prompt(text);
   expect(Math.round((requests[1]?.maxTokens ?? 0) / 1000)).toBe(40);
+});
+
+it('tells a model that it has asked for too much at once, and gives up when it does so again and again', async () => {
+  const greedy: StreamFunction = (asked, { messages, tools }) => {
+    if (tools.length === 0) return stream(asked, says('Much was read.'));
+    const full = fails('429 Request too large', { contextOverflow: true });
+    return stream(asked, messages.at(-1)?.role === 'toolResult' ? full : calls('read'));
+  };
+  const { session, requests } = scriptedSession(Array(99).fill(greedy), { tools: [read] });
+  expect(await session.prompt('Read it all')).toBe('error');
+  expect(messageText(requests.at(-1)?.messages[0] as Message)).toContain('Ask for less at once.');
 });
 
 it('works on for long without losing the request, and never parts a result from its call', async () => {

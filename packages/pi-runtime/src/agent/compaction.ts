@@ -76,7 +76,8 @@ export async function compact(
   const all = messages.map(({ message }) => message);
   // A provider that found the request too long may know of a smaller window than we do.
   const limit = Math.min(requestLimit(model), sizeOf(all));
-  const newest = sizeOf(all.slice(all.findLastIndex(({ role }) => role !== 'toolResult'))); // with its results
+  const last = all.findLastIndex(({ role }) => role !== 'toolResult');
+  const newest = sizeOf(all.slice(last)); // with its results
   const first = firstKept(all, Math.max(Math.min(KEPT_TOKENS, limit / 4), newest < limit / 2 ? newest : 0));
 
   let summary = earlier ?? '';
@@ -89,6 +90,9 @@ export async function compact(
   // Long work on one request outlives several summaries, and each would tell it less exactly.
   if (!all.slice(first).some((message) => message.role === 'user')) {
     summary += `\n\nThe user's latest request, word for word:\n\n${cutText(request, limit / 2)}`;
+  }
+  if (first > last && last < all.length - 1) {
+    summary += '\n\nThere was no room for the results of the last calls. Ask for less at once.';
   }
   return { summary, firstKeptId: messages[first]?.id ?? null };
 }

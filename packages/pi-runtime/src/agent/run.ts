@@ -22,11 +22,15 @@ import { messageText } from './transcript.js';
 
 /** Some providers refuse requests with more than 128 tools. Those that the model has searched for last are kept. */
 const MOST_FOUND = 60;
+/** A model that asks for too much at once may do so again and again. */
+const MOST_OVERFLOWS = 3;
 
 /** One run: from what the user says until the model has nothing more to do. */
 export class Run {
   private patience: Patience;
   private hasShortened = false;
+  /** Requests in a row that were too long although the model has said but one thing since the conversation was shortened. */
+  private overflows = 0;
   /** Answers in a row with a call that could not be run. */
   private lostCalls = 0;
 
@@ -62,6 +66,7 @@ export class Run {
       if (this.signal.aborted) return 'aborted';
       if (message.stopReason === 'error') return 'error';
       this.patience = new Patience(this.state.retries);
+      if (!this.hasShortened) this.overflows = 0;
       this.hasShortened = false;
       this.lostCalls = lostCall(answer) ? this.lostCalls + 1 : 0;
       if (called) continue;
@@ -128,8 +133,9 @@ export class Run {
       return true;
     }
     if (answer.contextOverflow) {
-      if (this.hasShortened) return false;
+      if (this.hasShortened || this.overflows >= MOST_OVERFLOWS) return false;
       this.hasShortened = true;
+      this.overflows++;
       if (!(await this.shorten())) return false;
       emit({ type: 'retry', message, at: Date.now() });
       return true;
