@@ -30,6 +30,12 @@ test.each([
     { message: '429 insufficient_quota: Pay.', retryable: false },
   ],
   [
+    'a plan that does not include this use',
+    429,
+    { error: { type: 'usage_not_included', message: 'Upgrade.', plan_type: 'free' } },
+    { message: '429 usage_not_included: Upgrade.', retryable: false },
+  ],
+  [
     'a request with more tokens than a new account may send in a minute',
     429,
     { error: { message: 'Request too large for gpt-4.1 on tokens per min (TPM): Limit 30000, Requested 37313.' } },
