@@ -85,14 +85,19 @@ export async function moveOver(staged: string, path: string, patienceMs = 2_000)
   }
 }
 
-/** From here on a power cut undoes nothing that was renamed before, in this folder or in others of its disk. */
-export async function syncFolder(folder: string): Promise<void> {
-  if (process.platform === 'win32') return; // folders cannot be opened there, and NTFS keeps a journal of renames
+/**
+ * From here on a power cut undoes nothing that was renamed before, in this folder or in others of its disk. False where it
+ * could, since some shared folders and network drives flush none.
+ */
+export async function syncFolder(folder: string): Promise<boolean> {
+  if (process.platform === 'win32') return true; // folders cannot be opened there, and NTFS keeps a journal of renames
   const handle = await open(folder, 'r');
   try {
     await handle.sync();
+    return true;
   } catch (error) {
-    if (!failedWith(error, 'EINVAL', 'ENOTSUP')) throw error; // some shared folders and network drives flush none
+    if (!failedWith(error, 'EINVAL', 'ENOTSUP')) throw error;
+    return false;
   } finally {
     await handle.close();
   }

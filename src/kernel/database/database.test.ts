@@ -11,11 +11,14 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Database, openDatabase, type SchemaStep } from './database.js';
 import { keepDatabase } from './kept-database.js';
+
+vi.mock('node:fs/promises', { spy: true });
 
 const root = mkdtempSync(join(tmpdir(), 'database-'));
 afterAll(() => rmSync(root, { recursive: true, force: true }));
@@ -45,6 +48,16 @@ test('creates folder and file for the user alone, and takes each step once', asy
     database.close();
   }
   expect([statSync(folder).mode & 0o777, statSync(path).mode & 0o777]).toEqual([0o700, 0o600]);
+});
+
+test('does not ask the engine to flush folders where none can be flushed', async () => {
+  const sync = () => Promise.reject(Object.assign(new Error('fsync'), { code: 'EINVAL' }));
+  const handle: Partial<FileHandle> = { sync, close: async () => {} };
+  vi.mocked(open).mockResolvedValue(handle as FileHandle);
+  onTestFinished(() => void vi.mocked(open).mockReset());
+  const database = await openDatabase(path, steps);
+  expect(database.get('PRAGMA synchronous')).toEqual({ synchronous: 2 }); // with 3, each change would fail
+  database.close();
 });
 
 test('makes no folder on the disk below when the one of the workspace is away', async () => {

@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DatabaseSync, type DatabaseSyncInstance, type StatementSyncInstance } from '@photostructure/sqlite';
 import { Refusal } from '../../contracts/operation.js';
+import { syncFolder } from '../atomic-file.js';
 import { Recent } from '../recent.js';
 import { inEngine } from '../threads/start-thread.js';
 import { DatabaseFault, databaseFault } from './database-fault.js';
@@ -37,7 +38,8 @@ export async function openDatabase(
       throw new DatabaseFault('database-newer', `${path} was written by a newer version of the application.`, [path]);
     }
     // Else a power cut takes back what was answered. On macOS, the disk itself has to be told as well.
-    database.script('PRAGMA synchronous = EXTRA; PRAGMA fullfsync = ON');
+    const level = (await syncFolder(dirname(copy ?? path))) ? 'EXTRA' : 'FULL'; // the first one has to flush the folder
+    database.script(`PRAGMA synchronous = ${level}; PRAGMA fullfsync = ON`);
     for (const step of steps) database.bringTo(step);
     renew(database);
     if (copy) database.lock();
