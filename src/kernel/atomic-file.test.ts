@@ -1,5 +1,6 @@
 import {
   chmod,
+  copyFile,
   type FileHandle,
   mkdir,
   mkdtemp,
@@ -15,7 +16,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { atomicFile, changeMode, sweepStaged } from './atomic-file.js';
+import { atomicFile, changeMode, copyNewFile, sweepStaged } from './atomic-file.js';
 
 vi.mock('node:fs/promises', { spy: true });
 
@@ -44,7 +45,9 @@ test('a drive that flushes no folders and keeps no modes takes files all the sam
   vi.mocked(chmod).mockRejectedValueOnce(Object.assign(new Error('chmod'), { code: 'EPERM' }));
   await atomicFile(path, 'new', { durable: true });
   await changeMode(path, 0o700);
-  expect(await readFile(path, 'utf8')).toBe('new');
+  vi.mocked(copyFile).mockRejectedValueOnce(Object.assign(new Error('copyfile'), { code: 'EPERM' }));
+  await copyNewFile(path, join(folder, 'copy'));
+  expect(await readFile(join(folder, 'copy'), 'utf8')).toBe('new');
 });
 
 test('a failure leaves the target and no staged file', async () => {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { chmod, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { constants, createReadStream } from 'node:fs';
+import { chmod, copyFile, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { CodedError, failedWith, isDiskRefusal, isMissing } from './errors.js';
@@ -109,5 +110,15 @@ export async function changeMode(path: string, mode: number): Promise<void> {
     await chmod(path, mode);
   } catch (error) {
     if (!failedWith(error, 'EPERM', 'ENOTSUP')) throw error;
+  }
+}
+
+/** Copies a file to a place that is free, with its mode where the drive takes one: Node alone gives up where it does not. */
+export async function copyNewFile(path: string, target: string): Promise<void> {
+  try {
+    await copyFile(path, target, constants.COPYFILE_EXCL);
+  } catch (error) {
+    if (!failedWith(error, 'EPERM', 'ENOTSUP')) throw error;
+    await atomicFile(target, createReadStream(path));
   }
 }

@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { constants } from 'node:fs';
-import { copyFile, realpath, rm } from 'node:fs/promises';
+import { realpath, rm } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { Refusal } from '../contracts/operation.js';
-import { moveOver } from '../kernel/atomic-file.js';
+import { copyNewFile, moveOver } from '../kernel/atomic-file.js';
 import { isInside } from '../kernel/canonical-path.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { pathRefusal } from '../kernel/output-root.js';
@@ -21,7 +20,7 @@ export async function copyOut(folder: OutputFolder, path: string, destination: s
 
   const staged = join(dirname(target), `.stage-${randomUUID()}`);
   try {
-    await copyFile(absolute, staged, constants.COPYFILE_EXCL);
+    await copyNewFile(absolute, staged);
     await moveOver(staged, target);
   } catch (error) {
     await rm(staged, { force: true });

@@ -1,8 +1,7 @@
-import { constants } from 'node:fs';
-import { copyFile, link, rm, writeFile } from 'node:fs/promises';
+import { link, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { OutputWriteResultSchema } from '../contracts/outputs/output-result.js';
-import { moveOver } from '../kernel/atomic-file.js';
+import { copyNewFile, moveOver } from '../kernel/atomic-file.js';
 import { isMissing } from '../kernel/errors.js';
 import { entryAt } from '../kernel/managed-path.js';
 import { removeTree } from '../kernel/remove-tree.js';
@@ -79,7 +78,7 @@ export const stagePath = (target: string, { revision }: Version): string =>
 /** The archive gets a second name of the file, or a copy where the disk knows no such names. */
 async function keepOldVersion(folder: OutputFolder, target: string, archivePath: string): Promise<void> {
   const { path: archive } = await folder.walk(archivePath.split('/'), true);
-  await link(target, archive).catch(() => copyFile(target, archive, constants.COPYFILE_EXCL));
+  await link(target, archive).catch(() => copyNewFile(target, archive));
 }
 
 /**

@@ -1,10 +1,10 @@
-import { constants, copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ChatImageSchema } from '../../contracts/executions/attachments.js';
 import type { EffectiveProfile } from '../../contracts/executions/model-runs.js';
 import { errorMetadata } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OutputReportResult, ReportStart } from '../../contracts/outputs/conversion.js';
+import { copyNewFile } from '../../kernel/atomic-file.js';
 import { programFile } from '../../kernel/program-file.js';
 import { cutText } from '../../kernel/text.js';
 import { threadOf } from '../../kernel/threads/thread.js';
@@ -165,7 +165,7 @@ export class Conversion {
     );
     this.#tell({ outputPath: published.path });
     const target = await freeDestination(destination, format, [workspace, outputs]);
-    await copyFile(join(outputs, published.path), target, constants.COPYFILE_EXCL);
+    await copyNewFile(join(outputs, published.path), target);
     return target;
   }
 }
