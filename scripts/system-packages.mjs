@@ -71,7 +71,10 @@ export function installMissing(missing, { say }) {
   if (debian && process.getuid?.() === 0) {
     say(`Installing ${packages.join(', ')}…`);
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-    const apt = (args, errors) => spawnSync('apt-get', args, { env, stdio: ['ignore', 'ignore', errors] }).status === 0;
+    // After Ctrl+C it goes on by itself and keeps its lock, as does the system's own update.
+    const patience = ['-o', 'DPkg::Lock::Timeout=60'];
+    const apt = (args, errors) =>
+      spawnSync('apt-get', [...patience, ...args], { env, stdio: ['ignore', 'ignore', errors] }).status === 0;
     const install = (errors) => apt(['install', '--yes', '--no-install-recommends', ...packages], errors);
     // The list of packages is fetched only when the one at hand does not do.
     if (install('ignore') || (apt(['update'], 'inherit') && install('inherit'))) {
