@@ -104,12 +104,14 @@ export async function syncFolder(folder: string): Promise<boolean> {
   }
 }
 
-/** Does nothing where all files have the same mode, as on a network drive that is mounted for everybody. */
-export async function changeMode(path: string, mode: number): Promise<void> {
+/** False, and nothing done, where all files have the same mode, as on a network drive that is mounted for everybody. */
+export async function changeMode(path: string, mode: number): Promise<boolean> {
   try {
     await chmod(path, mode);
+    return true;
   } catch (error) {
     if (!failedWith(error, 'EPERM', 'ENOTSUP')) throw error;
+    return false;
   }
 }
 

@@ -7,6 +7,7 @@ import {
   lstatSync,
   mkdtempSync,
   openSync,
+  rmdirSync,
   rmSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -44,12 +45,22 @@ export async function claimFile(path: string): Promise<boolean> {
     accessSync(folder, constants.W_OK);
     await syncFolder(dirname(folder)); // the folder may be new, and the engine looks after its own entries only
     createPrivately(path);
-    await changeMode(path, 0o600);
+    if (!(await changeMode(path, 0o600)) && !hasOwnerOfAll(path)) return false;
     accessSync(path, constants.W_OK);
     return true;
   } catch (error) {
     if (failedWith(error, 'EROFS', 'EACCES', 'EPERM')) return false;
     throw error;
+  }
+}
+
+/** On a drive without modes, whatever is made has the same owner. Elsewhere the file is somebody else's, who could read it. */
+function hasOwnerOfAll(path: string): boolean {
+  const made = mkdtempSync(`${path}-`);
+  try {
+    return lstatSync(made).uid === lstatSync(path).uid;
+  } finally {
+    rmdirSync(made);
   }
 }
 

@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import {
   chmodSync,
+  chownSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -11,7 +12,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { type FileHandle, open } from 'node:fs/promises';
+import { chmod, type FileHandle, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -58,6 +59,19 @@ test('does not ask the engine to flush folders where none can be flushed', async
   const database = await openDatabase(path, steps);
   expect(database.get('PRAGMA synchronous')).toEqual({ synchronous: 2 }); // with 3, each change would fail
   database.close();
+});
+
+test('writes on a drive that keeps no modes, and only reads what somebody else could read', async () => {
+  const refused = Object.assign(new Error('chmod'), { code: 'EPERM' });
+  vi.mocked(chmod).mockRejectedValueOnce(refused);
+  const database = await openDatabase(path, steps);
+  expect(database.isReadOnly).toBe(false);
+  database.close();
+  expect(readdirSync(folder)).toEqual(['notes.sqlite']);
+  if (process.getuid?.() !== 0) return; // nobody else can give a file away
+  chownSync(path, 1, 1);
+  vi.mocked(chmod).mockRejectedValueOnce(refused);
+  expect((await openDatabase(path, steps)).isReadOnly).toBe(true);
 });
 
 test('makes no folder on the disk below when the one of the workspace is away', async () => {
