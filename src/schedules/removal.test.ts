@@ -23,6 +23,21 @@ test('a schedule goes when its run has ended, and leaves the record', async () =
   await lab.schedules.delete(scheduleId); // it is gone all the same
 });
 
+test('a schedule that is created again begins nothing that its predecessor had waited for', async () => {
+  const lab = await ScheduledLab.open('2024-01-01T00:00:00Z');
+  const { id } = await lab.create({});
+  lab.busy.add('writer');
+  lab.start();
+  await lab.look();
+  expect(await lab.runs({ id })).toMatchObject([{ stage: 'waiting' }]);
+  await lab.schedules.delete(id);
+  await lab.create({ id, firstRunAt: '2024-01-02T00:00:00Z' });
+  lab.busy.clear();
+  await lab.look();
+  expect(await lab.runs({ id })).toMatchObject([{ status: 'cancelled', stage: 'skipped', publication: 'saved' }]);
+  expect(lab.tasks).toEqual([]);
+});
+
 test('an agent takes its schedules and their runs along, once their files are safe', async () => {
   const lab = await ScheduledLab.open('2024-01-01T00:00:00Z');
   const running = await lab.create({ outputFolder: 'daily/lab' });

@@ -1,6 +1,7 @@
 import { posix } from 'node:path';
 import type { ScheduleSchema } from '../contracts/schedules/schedule.js';
 import { beingDeleted } from './refusals.js';
+import { endRuns, outdated, outdatedRuns } from './run-endings.js';
 import type { ScheduleFile } from './schedule-file.js';
 import { keyOf } from './schedule-store.js';
 import type { ServiceParts } from './service-parts.js';
@@ -10,7 +11,7 @@ type Choice = (schedule: ScheduleSchema) => boolean;
 
 /** The runs of the schedule stay readable. One that is not there counts as deleted. */
 export async function deleteSchedule(parts: ServiceParts, scheduleId: string): Promise<void> {
-  const { store, deleting } = parts;
+  const { store, work, deleting } = parts;
   const workspace = store.workspace();
   const key = keyOf(workspace, scheduleId);
   if (deleting.has(key)) throw beingDeleted();
@@ -18,7 +19,10 @@ export async function deleteSchedule(parts: ServiceParts, scheduleId: string): P
   const isChosen: Choice = ({ id }) => id === scheduleId;
   try {
     await stopSchedules(parts, workspace, isChosen);
-    await store.access((file) => file.revise((state) => withoutSchedules(state, isChosen)), workspace);
+    await store.access(async (file) => {
+      const state = await file.revise((state) => withoutSchedules(state, isChosen));
+      await endRuns({ file, work }, outdatedRuns(state), () => outdated); // a new schedule of this id would go on with them
+    }, workspace);
   } finally {
     deleting.delete(key);
   }
