@@ -26,13 +26,15 @@ test('the keyboard opens an account, allows it, withdraws that, and comes back t
   await page.getByRole('button', { name: 'Manage VOPRA' }).press('Enter');
   await page.getByRole('region', { name: 'Connection VOPRA' }).waitFor();
   await photograph(page, host, 'connections-vopra');
-  await page.getByRole('button', { name: 'Allow', exact: true }).press('Enter');
+  await page.getByRole('button', { name: 'Allow', exact: true, disabled: false }).press('Enter');
   await page.getByText('App access allowed; assign accounts in Agent Settings').waitFor();
   await expect.poll(() => focused(page)).toBe('Open the settings of…'); // a second Enter takes nothing back
   await expect.poll(() => page.getByLabel('Read mail through IMAP').isDisabled()).toBe(true);
 
+  const disallow = page.getByRole('button', { name: 'Disallow', exact: true, disabled: false });
+  await disallow.waitFor();
   host.account(id).revision = 7; // somebody else has changed the account
-  await page.getByRole('button', { name: 'Disallow', exact: true }).press('Enter');
+  await disallow.press('Enter');
   await page.getByRole('alert').getByText('Connection or page changed.').waitFor();
   await page.keyboard.press('Enter');
   await page.getByText('Allow this connection for the app').waitFor();
