@@ -3,6 +3,7 @@ import { readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as otherWork } from 'node:timers/promises';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { isRecord } from '../../contracts/json.js';
 import { Refusal } from '../../contracts/operation.js';
 import { atomicFile, sweepStaged } from '../../kernel/atomic-file.js';
 import { compareTexts } from '../../kernel/collation.js';
@@ -113,7 +114,8 @@ export class ProposalStore {
     const stamp = stampNow(path);
     const text = readSmallFile(path)?.toString() ?? (await textFile(path, MAX_RECORD_BYTES));
     if (text === null || stamp === undefined) throw new Refusal('AGENT_NOT_FOUND', 'Improvement not found.');
-    const { replaced: _, ...stored } = JSON.parse(text); // for a short time, records had this field
+    const stored: unknown = JSON.parse(text);
+    if (isRecord(stored)) delete stored.replaced; // for a short time, records had this field
     if (!isCurrent(stored)) {
       const { before, after, ...old } = ProposalSchema.parse(stored);
       requireSame(agent, id, old, stateDigest(before) === old.beforeHash && stateDigest(after) === old.afterHash);
