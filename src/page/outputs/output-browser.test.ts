@@ -212,6 +212,26 @@ test('a printed page in HTML tells what is closed and what has to be scrolled in
   for (const last of ['Cell29.', 'Closed.', 'Line29.']) expect(text).toContain(last);
 });
 
+test.each([
+  ['fills the window', 1, 'body, main { min-height: 100vh }', '<main><p>One.</p><p>Last.</p></main>'],
+  ['ends where the window does', 1, 'body { min-height: 100vh; display: grid; align-items: end }', 'Last.'],
+  [
+    'cuts off what is drawn across its side',
+    2,
+    'html, body { height: 100%; overflow-x: hidden } body { position: relative } hr { position: absolute; left: 99% }',
+    '<hr style="width: 50%"><p style="margin-top: 1200px">Last.</p>',
+  ],
+])('a page in HTML that %s is printed in its own size', async (_what, sheets, css, html) => {
+  const host = new OutputHost();
+  host.write('page.html', `<style>${css}</style>${html}`);
+  const page = await openPage({ host, hash: '#outputPreview=page.html&uiLanguage=en', mayFail: true });
+  await page.getByTitle('Paper').waitFor({ state: 'attached' });
+  const pdf = await getDocumentProxy(new Uint8Array(await page.pdf({ preferCSSPageSize: true })));
+  const { items } = await (await pdf.getPage(sheets)).getTextContent();
+  const last = items.find((item) => 'str' in item && item.str === 'Last.');
+  expect({ sheets: pdf.numPages, last }).toMatchObject({ sheets, last: { height: expect.closeTo(12) } });
+});
+
 test('each picture of a printed page in HTML stands whole on one sheet, however large it is', async () => {
   const host = new OutputHost();
   const picture = (width: number, height: number) =>
@@ -292,7 +312,7 @@ test.each([
   [
     'a page of which only the middle is scrolled',
     'middle.html',
-    `<style>html, body, main { height: 100%; overflow: hidden } main { overflow: auto }</style><main>${places.join('<p>')}`,
+    `<style>html, body, main { height: 100%; overflow: hidden } main { overflow: auto } hr { width: 1300px }</style><main><hr>${places.join('<p>')}`,
     places,
   ],
   [

@@ -6,7 +6,7 @@ interface Size {
 /**
  * Prepares a page in a frame for its print, in which it is cut wherever a sheet ends: the printer knows nothing of what
  * stands in a frame. Each line of text and each picture that would lie across an edge moves to the next sheet. Gives the
- * height of the page.
+ * height of all sheets that it takes.
  */
 export function layOnSheets(page: Document, sheet: Size): number {
   const { documentElement: root } = page;
@@ -19,24 +19,42 @@ export function layOnSheets(page: Document, sheet: Size): number {
   }
   // What moves can bring something else to an edge: cells of a table stand in the middle of their row.
   for (let round = 0; round < 3 && moveAll(page, sheet.height, scale); round++);
-  return Math.max(root.scrollHeight * scale, root.getBoundingClientRect().bottom);
+  return Math.ceil((endOf(page, sheet.height) - 1) / sheet.height) * sheet.height;
+}
+
+/** Where the last thing ends that can be seen. The frames and margins around it need no sheet of their own. */
+function endOf(page: Document, sheetHeight: number): number {
+  const drawn = [...page.querySelectorAll('body :empty')].map((element) => element.getBoundingClientRect());
+  const places = [...drawn, ...piecesOf(page, sheetHeight).map(({ place }) => place)];
+  return places.reduce((end, { bottom }) => Math.max(end, bottom), 0);
 }
 
 /** What is as high as the window is as high as a sheet. Left to the browser, it would be as high as the whole page. */
 function fixHeights(page: Document, { width, height }: Size): void {
-  const inPixels = (css: string) =>
-    css.replace(windowLength, (_, share, isWidth) => `${(Number(share) * (isWidth ? width : height)) / 100}px`);
-  for (const style of page.querySelectorAll('style')) style.textContent = inPixels(style.textContent);
-  for (const { style } of page.querySelectorAll<HTMLElement>('[style*="v"]')) style.cssText = inPixels(style.cssText);
-  const { documentElement: root } = page;
+  const own = [...page.querySelectorAll<HTMLElement>('[style*="v"]')].map(({ style }) => style);
+  for (const style of [...page.styleSheets].flatMap(stylesOf).concat(own)) {
+    const inPixels = style.cssText.replace(
+      windowLength,
+      (_, share, isWidth) => `${(Number(share) * (isWidth ? width : height)) / 100}px`,
+    );
+    if (inPixels !== style.cssText) style.cssText = inPixels;
+  }
+  const { documentElement: root, body } = page;
   for (const side of ['height', 'min-height']) {
     const share = /^([\d.]+)%$/.exec(String(root.computedStyleMap().get(side)))?.[1];
     if (share) root.style.setProperty(side, `${(Number(share) * height) / 100}px`, 'important');
   }
+  body.style.minHeight = '0'; // a short page with margins would push its last line to a second sheet
 }
 
-/** Such as `100vh`, but not in a name such as `.h-100vh`. */
-const windowLength = /(?<!\w-|[\w[.])([\d.]+)(?:[dls]?vh|vmax|(vmin))\b/gi;
+/** Such as `100vh`, but not in the middle of a name or of an embedded picture. */
+const windowLength = /(?<=[\s(,:*]-?)([\d.]+)(?:[dls]?vh|vmax|(vmin))\b/gi;
+
+function stylesOf(rule: CSSStyleSheet | CSSRule): CSSStyleDeclaration[] {
+  const own = 'style' in rule ? [rule.style as CSSStyleDeclaration] : [];
+  const inner = 'cssRules' in rule ? [...(rule.cssRules as CSSRuleList)] : [];
+  return [...own, ...inner.flatMap(stylesOf)];
+}
 
 /** Nothing on paper can be opened or scrolled. */
 function unfold(page: Document): void {
@@ -48,11 +66,16 @@ function unfold(page: Document): void {
   const unfolded: Element[] = [];
   // The inner ones first: what stands around them must not cut them off.
   for (const element of [...page.querySelectorAll<HTMLElement>('body, body *')].reverse()) {
-    const isCut = element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight;
-    if (!isCut) continue;
+    const isWide = element.scrollWidth > element.clientWidth;
+    const isLong = element.scrollHeight > element.clientHeight;
+    if (!isWide && !isLong) continue;
+    const { overflowX, overflowY } = getComputedStyle(element);
     const isAround = unfolded.some((inner) => element.contains(inner));
-    if (!isAround && !/auto|scroll/.test(getComputedStyle(element).overflow)) continue;
-    element.style.cssText += '; overflow: visible !important; height: auto !important; max-height: none !important';
+    const isScrolled = (isWide && /auto|scroll/.test(overflowX)) || (isLong && /auto|scroll/.test(overflowY));
+    if (!isAround && !isScrolled) continue;
+    const across = isAround || overflowX !== 'hidden' ? 'visible' : 'clip'; // ornaments that nobody sees whole
+    element.style.cssText += `; overflow: ${across} visible !important`;
+    if (isLong) element.style.cssText += '; height: auto !important; max-height: none !important';
     unfolded.push(element);
   }
 }
