@@ -122,7 +122,7 @@ test('an import takes over what the user has ticked, of the file that was review
   host.answers['agents.import'] = () => refusal('AGENT_INVALID', 'agents.import', changed);
   const agents = await new AgentsScreen(await openPage({ host })).open();
   const { page } = agents;
-  await agents.button('Import Agent').dblclick({ delay: 100 }); // whose second click lies beside the dialog
+  await agents.button('Import Agent').click();
   await page.getByLabel('Bundle file').fill('a.kestrov');
   await page.keyboard.press('Enter');
   await page.getByText('Use an absolute file path.').waitFor();

@@ -177,7 +177,7 @@ test('while the agent works, more can be said, and what was not heard comes back
   await chat.button('Send message').dblclick({ delay: 100 }); // "Stop response" takes its place meanwhile
   const [insert, queue] = [chat.button('Insert message'), chat.button('Queue message')];
   await eventually(() => insert.isDisabled()).toBe(true);
-  await chat.input.fill('Only those of building B');
+  await chat.page.keyboard.type('Only those of building B');
   await insert.click();
   await chat.input.press('End');
   await chat.input.pressSequentially(', please');
@@ -205,6 +205,9 @@ test('while the agent works, more can be said, and what was not heard comes back
   await photograph(chat.page, host, 'chat-stopping');
   host.end('cancelled');
   await sent.getByRole('listitem').last().getByRole('button', { name: 'Restore draft' }).click();
+  await chat.button('Send message').hover();
+  await chat.page.mouse.down({ clickCount: 2 }); // the second click on "Stop response", a moment late
+  await chat.page.mouse.up({ clickCount: 2 });
   expect(await chat.input.inputValue()).toBe('Only those of building B, please');
   await photograph(chat.page, host, 'chat-stopped');
 });

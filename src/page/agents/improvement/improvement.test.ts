@@ -88,9 +88,16 @@ test('a request that was not sent outlasts a stray click, the dialog and the win
   await page.keyboard.press('Escape');
   await dialog.waitFor({ state: 'detached' });
   await page.reload();
-  await (await new AgentsScreen(page).open()).choose('Network Query', 'Improve');
-  expect(await field.inputValue()).toBe('It counts wrongly.');
-  await field.fill('');
+  const agents = await new AgentsScreen(page).open();
+  await page.evaluate(() => Object.assign(performance, { now: () => -1_000 })); // no computer is too slow for what follows
+  await agents.choose('Network Query', 'Improve');
+  await field.waitFor();
+  await page.mouse.down(); // the second one of a double click, beside the dialog
+  await page.mouse.up();
+  await page.evaluate(() => Reflect.deleteProperty(performance, 'now'));
+  const focused = page.locator('textarea:focus');
+  expect(await focused.inputValue()).toBe('It counts wrongly.');
+  await focused.fill('');
   await page.mouse.click(5, 5);
   await dialog.waitFor({ state: 'detached' });
 });

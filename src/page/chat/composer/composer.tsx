@@ -1,5 +1,5 @@
 import { ArrowUp, Square } from 'lucide-react';
-import { type KeyboardEvent, useEffect } from 'react';
+import { type KeyboardEvent, type MouseEvent, useEffect } from 'react';
 import { AgentAvatar } from '../../shared/avatar/agent-avatar.js';
 import { isBusy } from '../../shared/chat-store.js';
 import { IconButton } from '../../shared/kit/icon-button.js';
@@ -41,8 +41,14 @@ export function Composer({ isReading }: { isReading: boolean }) {
     store.syncComposerDraft(target.id, ''); // whatever is typed from now on is another message
     void store.send(target, text);
     view.toEnd();
-    input.current?.focus();
   };
+  /** The two buttons take each other's place: the second click of a double click is meant for neither. */
+  const onClick =
+    (act: () => void) =>
+    ({ detail }: MouseEvent) => {
+      if (detail !== 2) act();
+      input.current?.focus();
+    };
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const { scrollHeight, clientHeight } = event.currentTarget;
     const pages = { PageUp: -1, PageDown: 1 }[event.key];
@@ -91,11 +97,7 @@ export function Composer({ isReading }: { isReading: boolean }) {
             label={t('Stop response')}
             look="solid"
             busy={isStopping}
-            onClick={({ detail }) => {
-              if (detail === 2) return; // of a double click on "Send message", which has just been here
-              store.stop(target.id);
-              input.current?.focus();
-            }}
+            onClick={onClick(() => store.stop(target.id))}
             className="ml-1 [&>svg]:size-3 [&>svg]:fill-current"
           />
         ) : (
@@ -104,7 +106,7 @@ export function Composer({ isReading }: { isReading: boolean }) {
             label={t('Send message')}
             look="solid"
             disabled={!canSend}
-            onClick={send}
+            onClick={onClick(send)}
             className="ml-1"
           />
         )}

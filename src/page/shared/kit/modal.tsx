@@ -51,8 +51,7 @@ export function Modal({ title, name, icon: Icon, description, onClose, busy, chi
             }}
             onInteractOutside={(event) => {
               const holdsWords = [...written.current].some((field) => field.isConnected && field.value.trim());
-              const isDouble =
-                performance.now() - openedAt < DOUBLE_CLICK_MS && isOver(opener[0], event.detail.originalEvent);
+              const isDouble = performance.now() - openedAt < DOUBLE_CLICK_MS;
               if (holdsWords || isDouble) event.preventDefault(); // a stray click costs no words
             }}
             onCloseAutoFocus={() => isWriting() || focusNear(opener)}
@@ -88,15 +87,8 @@ export function Modal({ title, name, icon: Icon, description, onClose, busy, chi
   );
 }
 
-/** So long after the click that has opened a dialog, a second one may come to the same place. */
+/** So long after the click that has opened a dialog, from a menu too, the second one of a double click may come. */
 const DOUBLE_CLICK_MS = 500;
-
-function isOver(element: Element | undefined, event: Event): boolean {
-  if (!element || !(event instanceof MouseEvent)) return false;
-  const { left, right, top, bottom } = element.getBoundingClientRect();
-  const { clientX: x, clientY: y } = event;
-  return left <= x && x <= right && top <= y && y <= bottom;
-}
 
 /** What is written into these is work; what is searched for is not. */
 const fields = 'textarea, input:not([type=search], [type=checkbox], [type=radio], [type=file])';
