@@ -62,6 +62,9 @@ test('another model is found by a part of its name', async () => {
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   expect(await model.inputValue()).toBe('openai/gpt-5-mini');
+  await model.dblclick();
+  await page.keyboard.type('mini'); // replaces the last word alone
+  expect(await model.inputValue()).toBe('openai/gpt-5-mini');
   expect(host.count('provider.configure')).toBe(0); // Enter has picked, and not saved
   await page.keyboard.press('Enter');
   await focused(button('Test connection'));

@@ -61,6 +61,9 @@ export function SuggestField({ value, onChange, suggestions, ...rest }: Props) {
             onChange(target.value);
             show(true, true);
           }}
+          onMouseDown={({ detail, currentTarget: field }) => {
+            if (detail === 2) field.setSelectionRange(0, 0); // a double click marks a word, but not where all is marked
+          }}
           onClick={({ currentTarget: field }) => {
             if (!open && field.selectionStart === field.selectionEnd) field.select(); // what is typed now is another value
             if (!visible) show(true);
