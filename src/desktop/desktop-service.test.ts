@@ -163,7 +163,7 @@ test('the user is asked for an agent in the words of the application, whose plac
   expect(desktop.opened).toMatchObject([
     {
       message: 'Let “A read this? B” read this?',
-      detail: `“Ask” asks for this:\n\n${path.slice(0, 60)}\n${path.slice(60)}`,
+      detail: `“Ask” asks for this:\n\n│\u00a0${path.slice(0, 55)}\n│\u00a0${path.slice(55)}`,
     },
   ]);
 });
@@ -180,10 +180,11 @@ test('who can have answered while it was locked allows nothing', async () => {
 test('of long instructions for a new agent, the user sees the beginning and how much follows', async () => {
   const { desktop, service } = await openTestShell();
   desktop.answer = () => true;
-  const instructions = Array.from({ length: 60 }, (_, index) => `Rule ${index + 1}`).join('\n');
+  const instructions = `${'Be good. '.repeat(200)}\nBe quick.`;
   const question = { kind: 'programs', asker: 'Create agent', name: 'Web', text: '/work/site', instructions } as const;
   await service.allows(question, AbortSignal.timeout(1e6));
   const [{ detail = '' } = {}] = desktop.opened as { detail?: string }[];
-  expect(detail).toContain('\n\n/work/site\n\nRule 1\n');
-  expect(detail).toContain('Rule 23\n… and 37 more lines');
+  expect(detail).toMatch(
+    /\n\n│\u00a0\/work\/site\n│\u00a0\n│\u00a0(?:Be good\. ?){90,}.*\n… and \d+ more characters, /,
+  );
 });

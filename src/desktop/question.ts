@@ -14,43 +14,59 @@ export interface Question {
   readonly instructions?: string;
 }
 
-/** So many lines fit on small screens, and so many Latin letters into a line. Others are wider, and have more bytes. */
-const MAX_LINES = 24;
-const LINE_BYTES = 60;
+/** So many lines fit into every dialog, and so many Latin letters into a line. Others are wider, and have more bytes. */
+const MAX_LINES = 20;
+const LINE_BYTES = 56;
 
-/** Nobody sees these, or they turn others around. A few joiners and selectors belong to letters and emoji. */
-const unseen = /[^\P{C}\t\r\n\u200c\u200d]|[\u2028\u2029]|(?:\u200c|\u200d|\p{Variation_Selector}){3}/u;
+/** What nobody sees, what turns others around or covers them, and what is wider than a screen. */
+const unreadable = [
+  /[^\P{C}\t\r\n\u200c\u200d]|[^\P{Default_Ignorable_Code_Point}\p{Variation_Selector}\u200c\u200d]/u,
+  /[\u2028\u2029\u2800]|\p{Mn}{9}|[\u2e3a\u2e3b\ufdfd\p{Script=Cuneiform}]/u,
+  // A few joiners and selectors belong to letters and emoji, none to ASCII alone.
+  /(?:\u200c|\u200d|\p{Variation_Selector}){3}|[!-~](?:\u200c|\u200d|\p{Variation_Selector})(?![^\s!-~])/u,
+];
 
 /** Whether a dialog shows the text whole, and all as it is. */
 export const isReadable = ({ text, instructions = '' }: Question): boolean =>
-  !unseen.test(text + instructions) && heightOf(text) <= MAX_LINES;
+  !unreadable.some((signs) => signs.test(`${text}\n${instructions}`)) && heightOf(withPlainBlanks(text)) <= MAX_LINES;
 
 const heightOf = (text: string): number =>
   text.split('\n').reduce((sum, line) => sum + Math.ceil((Buffer.byteLength(line) + 1) / LINE_BYTES), 0);
 
-/** As many of the lines as there is room for, and how many follow. */
-function beginningOf(instructions: string, room: number, texts: HostTexts): string {
-  const lines = instructions.split('\n');
-  const shown = lines.filter((_, index) => heightOf(lines.slice(0, index + 1).join('\n')) <= room);
-  const rest = lines.length - shown.length;
-  return [...shown, ...(rest > 0 ? [texts.wishing.rest(rest)] : [])].join('\n');
+/** As much as there is room for. */
+function beginningOf(text: string, room: number): string {
+  const signs = [...text.slice(0, MAX_LINES * LINE_BYTES)];
+  while (signs.length > 0 && heightOf(signs.join('')) > room) signs.pop();
+  return signs.join('').trimEnd();
 }
 
-/** The application's own words stand before those of agents, so that these can't pass for them. */
+/** The application's own words stand before those of agents, whose lines are marked, so that these can't pass for them. */
 export function dialogOf(question: Question, title: string, texts: HostTexts): Dialog {
-  const { kind, asker, name, text, instructions = '' } = question;
-  const { asks, accept, cancel } = texts.wishing;
-  const told = instructions && beginningOf(instructions, MAX_LINES - heightOf(text), texts);
+  const { kind, asker, name } = question;
+  const { asks, rest, accept, cancel } = texts.wishing;
+  const text = withPlainBlanks(question.text);
+  const instructions = withPlainBlanks(question.instructions ?? '').trim();
+  const beginning = beginningOf(instructions, MAX_LINES - heightOf(text) - 1);
+  const hidden = instructions.slice(beginning.length).trim();
+  const quoted = withBreaks([text, beginning].filter((part) => part !== '').join('\n\n')).replace(/^/gm, '│\u00a0');
   return {
     title,
     ...{ accept, cancel },
     message: withBreaks(texts.wishes[kind](label(name))),
-    detail: withBreaks([asks(label(asker)), text, told].filter((part) => part !== '').join('\n\n')),
+    detail: `${withBreaks(asks(label(asker)))}\n\n${quoted}${hidden && `\n${rest(hidden.length)}`}`,
   };
 }
 
 /** Stands in quotation marks, and can't end them. */
-const label = (name: string): string => name.replace(/[“”「」\p{C}\p{Z}]+/gu, ' ').trim();
+const label = (name: string): string =>
+  name.replace(/[“”「」\u2800\p{C}\p{Z}\p{Default_Ignorable_Code_Point}]+/gu, ' ').trim();
+
+/** Many blanks or tabs would push others out of sight, and some dialogs start a new line at each carriage return. */
+const withPlainBlanks = (text: string): string =>
+  text
+    .replace(/\r\n?/g, '\n')
+    .replace(/[^\S\n]/g, ' ')
+    .replace(/ {9,}/g, ' '.repeat(8));
 
 /** Dialogs cut off what they can't break, or grow beyond the screen with it. */
-const withBreaks = (text: string): string => text.replace(/[^\s\p{Ideographic}]{60}(?=[^\s\p{Ideographic}])/gu, '$&\n');
+const withBreaks = (text: string): string => text.replace(/[^\s\p{Ideographic}]{55}(?=[^\s\p{Ideographic}])/gu, '$&\n');

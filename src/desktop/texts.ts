@@ -30,7 +30,7 @@ const english = {
   },
   wishing: {
     asks: (asker: string) => `“${asker}” asks for this:`,
-    rest: (lines: number) => `… and ${lines} more lines, which stand in the Agent’s folder then.`,
+    rest: (characters: number) => `… and ${characters} more characters, which stand in the Agent’s folder then.`,
     cancel: 'Don’t allow',
     accept: 'Allow',
   },
@@ -77,7 +77,7 @@ const chinese: HostTexts = {
   },
   wishing: {
     asks: (asker) => `「${asker}」提出這項請求：`,
-    rest: (lines) => `… 還有 ${lines} 行，之後可在 Agent 的資料夾中查看。`,
+    rest: (characters) => `… 還有 ${characters} 個字元，之後可在 Agent 的資料夾中查看。`,
     cancel: '不允許',
     accept: '允許',
   },

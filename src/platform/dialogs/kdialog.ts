@@ -10,9 +10,11 @@ const filterOf = (filter?: FileFilter) => (filter ? [`${filter.name} (*.${filter
 /** Addresses instead of paths: a name that holds a line break stays in one line. */
 const pathsOf = (output: string) => output.split('\n').flatMap((address) => (address ? [fileURLToPath(address)] : []));
 
-/** Marked as rich text, since a plain one that looks like it would be taken for it. */
-const richText = (text: string) =>
-  `<qt>${text.replace(/[&<>\\]/g, (sign) => `&#${sign.charCodeAt(0)};`).replaceAll('\n', '<br>')}</qt>`;
+/** Marked as rich text, since a plain one that looks like it would be taken for it. A larger detail would have to be scrolled. */
+const richText = (text: string, detail = '') =>
+  `<qt style="white-space: pre-wrap">${escaped(text)}${detail && `<br><br><small>${escaped(detail)}</small>`}</qt>`;
+const escaped = (text: string) =>
+  text.replace(/[&<>\\]/g, (sign) => `&#${sign.charCodeAt(0)};`).replaceAll('\n', '<br>');
 /** The dialog would take double quotes for the marks around each of several names. */
 const proposal = (path: string) => join(isAbsolute(path) ? '' : homedir(), path.replaceAll('"', "'"));
 const label = (text: string) => text.replaceAll('&', '&&');
@@ -41,7 +43,7 @@ export const kdialog: DialogProgram = {
   // Enter presses "yes" and Escape neither, so that "yes" has to be the careful answer.
   confirm: ({ title, message, detail, accept, cancel }) => ({
     args: [
-      ...[`--title=${title}`, `--warningyesno=${richText(`${message}\n\n${detail}`)}`],
+      ...[`--title=${title}`, `--warningyesno=${richText(message, detail)}`],
       ...[`--yes-label=${label(cancel)}`, `--no-label=${label(accept)}`],
     ],
     read: (_, exitCode) => exitCode === 1,
