@@ -22,6 +22,7 @@ const label = (text: string) => text.replaceAll('&', '&&');
 /** The dialogs of KDE. */
 export const kdialog: DialogProgram = {
   program: 'kdialog',
+  failed: (_, complaint) => /^kdialog: |connection (?:broke|experienced)|fatal IO error/m.test(complaint),
   pick: ({ kind, many, title, filter }) => ({
     args:
       kind === 'folder'
@@ -40,12 +41,14 @@ export const kdialog: DialogProgram = {
     args: [...titleOf(title), '--getsaveurl', proposal(path), ...filterOf(filter)],
     read: (output, exitCode) => (exitCode === 0 ? (pathsOf(output)[0] ?? null) : null),
   }),
-  // Enter presses "yes" and Escape neither, so that "yes" has to be the careful answer.
+  // Enter presses "yes" and Escape neither, so that "yes" has to be the careful answer. The
+  // other one ends like a dialog that has lost its display: only what that one complains of tells them apart.
   confirm: ({ title, message, detail, accept, cancel }) => ({
     args: [
       ...[`--title=${title}`, `--warningyesno=${richText(message, detail)}`],
       ...[`--yes-label=${label(cancel)}`, `--no-label=${label(accept)}`],
     ],
+    env: { QT_FORCE_STDERR_LOGGING: '1', QT_LOGGING_RULES: '' },
     read: (_, exitCode) => exitCode === 1,
   }),
   tell: (title, text) => ({ args: [`--title=${title}`, `--error=${richText(text)}`], read: () => {} }),

@@ -31,7 +31,7 @@ ConvertTo-Json @(${result})`;
 
 const messageBox = (buttons: string) => `
 $answer = [System.Windows.Forms.MessageBox]::Show($given.text, $given.title, ${buttons}, 'ServiceNotification')
-if ($answer -eq 'No') { exit ${CANCELLED} }`;
+if ($answer -notin 'Yes', 'OK') { exit ${CANCELLED} }`;
 
 const filterOf = (filter?: FileFilter) => (filter ? { Filter: `${filter.name}|*.${filter.extension}` } : {});
 

@@ -93,6 +93,12 @@ describeWith(display, 'on a display', () => {
         }
       });
 
+      test('a dialog that loses its display is no answer that allows anything', async () => {
+        const answer = dialogs.confirm(question);
+        await xdotool('search', '--sync', '--onlyvisible', '--name', 'Ulmira', 'windowkill');
+        expect(await answer).toBeFalsy();
+      });
+
       test('a name is proposed and given back as it is, whatever is in it', async () => {
         const path = join(folder, '-rf $(touch x); "quoted" & <b>.html');
         const proposed = program === kdialog ? path.replaceAll('"', "'") : path;
