@@ -168,13 +168,18 @@ test('the user is asked for an agent in the words of the application, whose plac
   ]);
 });
 
-test('who can have answered while it was locked allows nothing', async () => {
+test('locking takes a question back, and whoever still answers allows nothing', async () => {
   const { desktop, service } = await openTestShell();
   await service.changePassword('', 'cat');
-  desktop.answer = () => service.lockNow().then(() => true);
+  let isTakenBack = false;
+  desktop.answer = async (signal) => {
+    await service.lockNow();
+    isTakenBack = signal?.aborted === true;
+    return true;
+  };
   const question = { kind: 'files', asker: 'Ask', name: 'Coder', text: '/home/me' } as const;
   expect(await service.allows(question, AbortSignal.timeout(1e6))).toBeUndefined();
-  expect(service.canAsk).toBe(false);
+  expect([isTakenBack, service.canAsk]).toEqual([true, false]);
 });
 
 test('of long instructions for a new agent, the user sees the beginning and how much follows', async () => {

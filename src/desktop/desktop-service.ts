@@ -45,6 +45,8 @@ export class DesktopService {
   #work: Work | undefined;
   #activeAt = performance.now();
   #timer: NodeJS.Timeout | undefined;
+  /** Ends what must not stay on the screen while the application is locked. */
+  #locking = new AbortController();
 
   constructor(private readonly parts: DesktopParts) {
     const { system, windows, settings, texts, lock } = parts;
@@ -162,6 +164,8 @@ export class DesktopService {
     const { lock, windows } = this.parts;
     if (!lock.locked) {
       lock.lock();
+      this.#locking.abort();
+      this.#locking = new AbortController();
       this.notices.clear();
       this.#tray.update();
       this.#small.close();
@@ -212,7 +216,8 @@ export class DesktopService {
   /** Whether the user allows in person what an agent asks for; undefined when nobody has answered. */
   async allows(question: Question, signal: AbortSignal): Promise<boolean | undefined> {
     const { system, settings, texts } = this.parts;
-    const answer = await system.dialogs.confirm(dialogOf(question, settings().brandName, texts()), signal);
+    const whileOpen = AbortSignal.any([signal, this.#locking.signal]);
+    const answer = await system.dialogs.confirm(dialogOf(question, settings().brandName, texts()), whileOpen);
     return this.canAsk ? answer : undefined; // while it is locked, anybody can have clicked
   }
 

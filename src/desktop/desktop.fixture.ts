@@ -87,7 +87,7 @@ export class FakeDesktop implements Desktop {
   /** The dialogs and web pages that were opened. */
   readonly opened: unknown[] = [];
   /** What the user answers to dialogs. */
-  answer: () => unknown = () => undefined;
+  answer: (signal?: AbortSignal) => unknown = () => undefined;
   readonly #all: FakeWindow[] = [];
 
   constructor(
@@ -123,9 +123,9 @@ export class FakeDesktop implements Desktop {
     entry.onClick();
   }
 
-  readonly #ask = async (dialog: unknown): Promise<never> => {
+  readonly #ask = async (dialog: unknown, more?: unknown): Promise<never> => {
     this.opened.push(dialog);
-    return (await this.answer()) as never;
+    return (await this.answer(more as AbortSignal)) as never;
   };
 
   readonly windows: Desktop['windows'] = {
