@@ -37,6 +37,11 @@ const task = {
   ...{ scheduleId: crypto.randomUUID(), expectedRevision: 1, agentId: 'writer', prompt: 'Write.' },
   ...{ firstRunAt: '2030-01-01T09:00:00Z', intervalMinutes: 5 },
 };
+const target = { id: 'coder', name: 'Coder', kind: 'agent' };
+const planned = {
+  ...{ id: crypto.randomUUID(), agentId: 'coder', collectionMode: 'instructions' },
+  ...{ firstRunAt: '2030-01-01T09:00:00Z', recurrence: 'daily', timeZone: 'UTC', intervalMinutes: 1440 },
+};
 const powers = '/work/site\nnpm:tools\n/work/site/x.js';
 test.each<[TestRequest, Omit<Question, 'asker'>]>([
   [
@@ -121,9 +126,43 @@ test.each([
   expect(await answered(creation({ coding: { ...site, ...more } }), true)).toEqual({ shown: [], done: false });
 });
 
+test('whoever allows a task every day is not asked whether it may run now, but the other way round', async () => {
+  const shown: string[] = [];
+  const allows = async ({ text }: Question) => shown.push(text) > 0;
+  const coder = { id: 'coder', name: 'Coder', bash: true, ownership: 'system', directory: '/a', inputs: [] };
+  const { ask } = createTestInvoker({
+    consent: new Consent({ canAsk: true, allows }),
+    agents: {
+      get: async (id) => ({ ...coder, id }) as never,
+      list: async () => [],
+      recordResourceSources: async () => ({}) as never,
+    },
+  });
+  const plan = (prompt: string): TestRequest => ['schedules.create', { ...planned, prompt }];
+  const start = (prompt: string): TestRequest => ['execution.start', { target, intent: 'activation', prompt }];
+  for (const request of [plan('Test.'), start('Test.'), start('Build.'), plan('Build.')]) {
+    expect(await ask(request, { as: 'create-agent', sessionId: 'chat' })).toMatchObject({ ok: true });
+  }
+  const daily = '2030-01-01T09:00:00Z, daily';
+  expect(shown).toEqual([`Test.\n${daily}`, 'Build.', `Build.\n${daily}`]);
+});
+
+test('whoever was asked and has gone has allowed nothing', async () => {
+  const desktop = {
+    canAsk: true,
+    async allows() {
+      desktop.canAsk = false; // the screen was locked
+      return undefined;
+    },
+  };
+  const { ask } = createTestInvoker({ consent: new Consent(desktop) });
+  const run: TestRun = { as: 'create-agent', usersWords: 'Make one for /work/site with npm:tools.' };
+  expect((await ask(creation(), run)).ok).toBe(false);
+});
+
 test.each([
-  ['nobody answers', true],
-  ['nobody would see a question', false],
+  ['no question can be shown', true],
+  ['nobody would see one', false],
 ])('where %s, the words of the user count', async (_, canAsk) => {
   const other = creation({ coding: { ...site, projectDirectory: '/work/other' } });
   expect((await answered(creation(), undefined, canAsk)).done).toBe(true);

@@ -10,6 +10,8 @@ export interface Wish extends Pick<Question, 'kind' | 'name'> {
   readonly needs: readonly string[];
   /** All else that the user would allow, word for word. */
   readonly texts?: readonly string[];
+  /** When and how often. Whoever allows it every day allows it now, too. */
+  readonly times?: string | undefined;
   /** What a new agent goes by. */
   readonly instructions?: readonly string[];
 }
@@ -37,16 +39,17 @@ export class Consent {
 
   /** Why the user does not allow it; undefined when they do. */
   async refusalOf(asking: Asking, wish: Wish): Promise<string | undefined> {
-    const { kind, name, needs, texts = [], instructions = [] } = wish;
+    const { kind, name, needs, texts = [], times, instructions = [] } = wish;
     const { context, contract, input, run, signal } = asking;
     if (context.actsForUser && run.intent === 'conversation' && this.desktop?.canAsk) {
       if (!contract?.input.safeParse(input).success) return undefined; // the operation says what is wrong
       const parts = [needs.filter((need) => need !== name), texts].map((part) => part.join('\n'));
       const text = parts.filter((part) => part !== '').join('\n\n');
       const told = instructions.length > 0 && { instructions: instructions.join('\n') };
-      const question = { kind, name, text, ...told, asker: run.target.name };
+      const now = { kind, name, text, ...told, asker: run.target.name };
+      const question = times ? { ...now, text: `${text}\n${times}` } : now;
       if (!isReadable(question)) return UNREADABLE;
-      const isAllowed = await this.#ask(asking, question, wish.instructions && run.id);
+      const isAllowed = await this.#ask(asking, [question, now], wish.instructions && run.id);
       if (isAllowed) return undefined;
       if (isAllowed === false || signal.aborted) return DECLINED;
     }
@@ -54,28 +57,38 @@ export class Consent {
     return unwritten.length > 0 ? `${UNWRITTEN} ${unwritten.join(', ')}` : undefined;
   }
 
-  /** One question at a time, and each one once, or once in its run. Undefined when nobody answers. */
-  #ask({ context, run, signal }: Asking, question: Question, runId?: string): Promise<boolean | undefined> {
+  /**
+   * One question at a time, and each one once, or once in its run. Undefined when none could be shown. A yes counts for the
+   * others, too.
+   */
+  #ask(
+    { context, run, signal }: Asking,
+    [question, ...others]: readonly [Question, ...Question[]],
+    runId?: string,
+  ): Promise<boolean | undefined> {
     const conversation = context.sessionId ?? run.id;
     const stopped = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)));
     const answer = this.#questions.run(async () => {
       const { allowed, refused } = this.#conversations.get(conversation) ?? { allowed: new Set(), refused: [] };
-      const asked = JSON.stringify([question, runId]);
+      const keyOf = (question: Question) => JSON.stringify([question, runId]);
+      const asked = keyOf(question);
       if (allowed.has(asked)) return true;
       if (refused.length >= MAX_REFUSALS || refused.includes(`${run.id} ${asked}`)) return false;
-      if (signal.aborted) return undefined;
-      const answer = await this.desktop?.allows(question, AbortSignal.any([signal, AbortSignal.timeout(PATIENCE_MS)]));
-      if (answer) allowed.add(asked);
+      if (signal.aborted || !this.desktop?.canAsk) return undefined;
+      const patience = AbortSignal.timeout(PATIENCE_MS);
+      const answer = await this.desktop.allows(question, AbortSignal.any([signal, patience]));
+      if (answer) for (const each of [question, ...others]) allowed.add(keyOf(each));
       if (answer === false) refused.push(`${run.id} ${asked}`);
       this.#conversations.set(conversation, { allowed, refused });
-      return answer;
+      const hasGone = patience.aborted || !this.desktop.canAsk; // and has allowed nothing
+      return answer ?? (hasGone ? false : undefined);
     });
     return Promise.race([answer, stopped]);
   }
 }
 
 const DECLINED =
-  'The user was asked and does not allow it. Do not ask again unless they change their mind; after two refusals, the application asks them only in a new conversation. Say what could not be done, and that they can do it themselves in the application.';
+  'The user was asked and has not allowed it. Do not ask again unless they change their mind; after two refusals, the application asks them only in a new conversation. Say what could not be done, and that they can do it themselves in the application.';
 const UNREADABLE =
   'The user is asked about this, and a dialog has to show it whole: at most 1,100 characters in 20 lines, and none that are invisible. Make it shorter, or leave it to the user, who can do it in Agent Settings or say it to that Agent. Longer texts of an Agent can be suggested: Create agent does it with agents.improvements.prepare.';
 const UNWRITTEN =

@@ -1,6 +1,7 @@
 import { runsPrograms } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { isAmong, type OperationId } from '../../contracts/catalogue.js';
+import type { ScheduleSchema } from '../../contracts/schedules/schedule.js';
 import type { Asking, AskingRun } from './asking.js';
 import type { Wish } from './consent.js';
 import { foreignLogIn } from './named-files.js';
@@ -51,7 +52,7 @@ async function newAbilities(asking: Asking): Promise<Wish | Answer> {
   const isSuggestion = operation === 'agents.improvements.evolve' && !input.autoApply;
   if (isSuggestion || isAmong(operation, harmless)) return undefined;
   const isUnshown = contract?.replacesAgent || isAmong(operation, unshown);
-  const { agent, texts } = await instructionsIn(asking);
+  const { agent, texts, times } = await instructionsIn(asking);
   const { programs, files, hasNewSkills } = await newPowersIn(asking);
   if (hasNewSkills) return SKILLS;
   const isMade = !!agent && (await isMadeHere(asking, agent.id));
@@ -68,7 +69,7 @@ async function newAbilities(asking: Asking): Promise<Wish | Answer> {
   const isFirst = !!agent && !runsPrograms(agent); // anybody can have written what it goes by already
   const told = [...texts, ...(isFirst ? await textsOf(asking, agent) : [])];
   const isNew = !agent || (isMade && isFirst);
-  return { kind: 'programs', name, needs, ...(isNew ? { instructions: told } : { texts: told }) };
+  return { kind: 'programs', name, needs, times, ...(isNew ? { instructions: told } : { texts: told }) };
 }
 
 async function textsOf({ services }: Asking, { id, name }: AgentRecordSchema): Promise<string[]> {
@@ -95,6 +96,7 @@ const SKILLS =
 interface Instructions {
   readonly agent?: AgentRecordSchema | undefined;
   readonly texts: readonly string[];
+  readonly times?: string | undefined;
 }
 
 /** What the agent that the request names, or makes, would go by. */
@@ -102,13 +104,14 @@ async function instructionsIn(asking: Asking): Promise<Instructions> {
   const { changedAgent, contract, input, operation } = asking;
   if (operation === 'schedules.control') {
     const { schedule } = (input.action === 'resume' && (await scheduleOf(asking))) || {};
-    return { agent: schedule && (await agentOf(asking, schedule.agentId)), texts: schedule ? [schedule.prompt] : [] };
+    if (!schedule) return { texts: [] };
+    return { agent: await agentOf(asking, schedule.agentId), texts: [schedule.prompt], times: timesOf(schedule) };
   }
   const texts = textsIn({ ...input, name: undefined }); // no agent is told that of its task, and its own stands above
   if (changedAgent === undefined) return { texts };
-  const agent = await agentOf(asking, changedAgent);
-  if (contract?.changes === 'work') return { agent, texts: texts.length > 0 ? texts : [agent?.defaultTask ?? ''] };
-  return { agent, texts: contract?.changes === 'texts' || contract?.changes === 'schedule' ? texts : [] };
+  const [agent, times] = [await agentOf(asking, changedAgent), timesOf(input)];
+  if (contract?.changes === 'work') return { agent, texts: texts.length ? texts : [agent?.defaultTask ?? ''], times };
+  return { agent, texts: contract?.changes === 'texts' || contract?.changes === 'schedule' ? texts : [], times };
 }
 
 /** The operation says who is missing. */
@@ -190,9 +193,9 @@ async function changedSchedule(asking: Asking): Promise<Wish | Answer> {
     kind: isDeletion ? 'deletion' : 'change',
     name,
     needs: [name],
-    texts: isDeletion ? [prompt] : [...textsIn(asking.input), timesIn(asking.input)],
+    ...(isDeletion ? { texts: [prompt] } : { texts: textsIn(asking.input), times: timesOf(asking.input) }),
   };
 }
 
-const timesIn = ({ firstRunAt, recurrence = 'interval', intervalMinutes }: Asking['input']): string =>
-  `${firstRunAt}, ${recurrence === 'interval' ? `${intervalMinutes} min` : recurrence}`;
+const timesOf = ({ firstRunAt, recurrence = 'interval', intervalMinutes }: Partial<ScheduleSchema>) =>
+  firstRunAt && `${firstRunAt}, ${recurrence === 'interval' ? `${intervalMinutes} min` : recurrence}`;
