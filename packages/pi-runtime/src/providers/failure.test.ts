@@ -81,12 +81,13 @@ test('a provider that has fallen silent is asked again once', () => {
   expect(failure).toEqual({ message: expect.stringMatching(/sent nothing for too long/), retryable: 'once' });
 });
 
-test.each(['SELF_SIGNED_CERT_IN_CHAIN', 'UNABLE_TO_VERIFY_LEAF_SIGNATURE', 'ERR_TLS_CERT_ALTNAME_INVALID'])(
+test.each(['SELF_SIGNED_CERT_IN_CHAIN', 'UNABLE_TO_GET_ISSUER_CERT_LOCALLY', 'ERR_TLS_CERT_ALTNAME_INVALID'])(
   'a certificate refused with %s is told, and not asked for again',
   (code) => {
     const cause = Object.assign(new Error('refused'), { code });
     const failure = describeFailure(new TypeError('fetch failed', { cause }));
     expect(failure).toEqual({ message: expect.stringMatching(/not trusted.*NODE_EXTRA_CA_CERTS/), retryable: false });
+    expect(failure.message.length).toBeLessThanOrEqual(240); // the user sees no more of it
   },
 );
 

@@ -36,7 +36,7 @@ export function describeFailure(error: unknown, key?: string): Failure {
     }
     if (UNTRUSTED.test(broken)) {
       return {
-        message: `The certificate at the provider's address is not trusted here (${broken}). Where a company inspects secure connections, name the file of its certificate in NODE_EXTRA_CA_CERTS, or set NODE_USE_SYSTEM_CA=1 (Node 22.19, 24.6 and newer), and start again.`,
+        message: `The provider's certificate is not trusted (${broken}). Where a company inspects connections, name its certificate file in NODE_EXTRA_CA_CERTS, or set NODE_USE_SYSTEM_CA=1 (from Node 22.19 or 24.6), and start again.`,
         retryable: false,
       };
     }
