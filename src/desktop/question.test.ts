@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { dialogOf, isReadable, type Question } from './question.js';
 import { hostTexts } from './texts.js';
 
@@ -17,6 +17,16 @@ test.each([
   ['twenty lines', 'a\r\n'.repeat(19), true],
 ])('whether the user can read it: %s', (_, text, readable) => {
   expect(isReadable(asking(text))).toBe(readable);
+});
+
+test.each([
+  ['en', /8:00 PM, every day$/],
+  ['zh-TW', /8:00，每天$/],
+] as const)('the user reads the time of a task by their own clock, in their own language: %s', (locale, words) => {
+  vi.stubEnv('TZ', 'Asia/Taipei');
+  const times = { firstRunAt: '2030-01-01T12:00:00Z', recurrence: 'daily', intervalMinutes: 1440 } as const;
+  const { detail } = dialogOf({ ...asking('Check the links.'), times }, 'Ulmira', hostTexts[locale]);
+  expect(detail).toMatch(words);
 });
 
 test('an agent can neither push its words out of sight nor write lines that look like those of the application', () => {

@@ -1,5 +1,5 @@
 import type { Question as Dialog } from '../platform/desktop.js';
-import type { HostTexts } from './texts.js';
+import type { HostTexts, Times } from './texts.js';
 
 /** What an agent asks for that only the user can allow. */
 export interface Question {
@@ -10,6 +10,8 @@ export interface Question {
   readonly name: string;
   /** What the user would allow, word for word. */
   readonly text: string;
+  /** When and how often. */
+  readonly times?: Times;
   /** What a new agent is told besides. It can be longer than any dialog, and is shown as far as there is room. */
   readonly instructions?: string;
 }
@@ -27,8 +29,9 @@ const unreadable = [
 ];
 
 /** Whether a dialog shows the text whole, and all as it is. */
-export const isReadable = ({ text, instructions = '' }: Question): boolean =>
-  !unreadable.some((signs) => signs.test(`${text}\n${instructions}`)) && heightOf(withPlainBlanks(text)) <= MAX_LINES;
+export const isReadable = ({ text, times, instructions = '' }: Question): boolean =>
+  !unreadable.some((signs) => signs.test(`${text}\n${instructions}`)) &&
+  heightOf(withPlainBlanks(text)) + (times ? 1 : 0) <= MAX_LINES;
 
 const heightOf = (text: string): number =>
   text.split('\n').reduce((sum, line) => sum + Math.ceil((Buffer.byteLength(line) + 1) / LINE_BYTES), 0);
@@ -42,9 +45,9 @@ function beginningOf(text: string, room: number): string {
 
 /** The application's own words stand before those of agents, whose lines are marked, so that these can't pass for them. */
 export function dialogOf(question: Question, title: string, texts: HostTexts): Dialog {
-  const { kind, asker, name } = question;
+  const { kind, asker, name, times } = question;
   const { asks, rest, accept, cancel } = texts.wishing;
-  const text = withPlainBlanks(question.text);
+  const text = withPlainBlanks(times ? `${question.text}\n${texts.wishing.times(times)}` : question.text);
   const instructions = withPlainBlanks(question.instructions ?? '').trim();
   const beginning = beginningOf(instructions, MAX_LINES - heightOf(text) - 1);
   const hidden = instructions.slice(beginning.length).trim();

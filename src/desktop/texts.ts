@@ -1,4 +1,11 @@
+import type { ScheduleSchema } from '../contracts/schedules/schedule.js';
 import type { UiLocale } from '../contracts/settings/ui-locale.js';
+
+export type Times = Pick<ScheduleSchema, 'firstRunAt' | 'recurrence' | 'intervalMinutes'>;
+
+/** By the clock of the user: agents write down that of Greenwich, too. */
+const timeOf = ({ firstRunAt }: Times, locale: UiLocale): string =>
+  new Date(firstRunAt).toLocaleString(locale, { dateStyle: 'medium', timeStyle: 'short' });
 
 const english = {
   show: (brand: string) => `Show ${brand}`,
@@ -30,6 +37,11 @@ const english = {
   },
   wishing: {
     asks: (asker: string) => `“${asker}” asks for this:`,
+    times(times: Times) {
+      const interval = `every ${times.intervalMinutes} min`;
+      const often = { once: 'once', interval, daily: 'every day', weekly: 'every week' };
+      return `${timeOf(times, 'en')}, ${often[times.recurrence]}`;
+    },
     rest: (characters: number) => `… and ${characters} more characters, which stand in the Agent’s folder then.`,
     cancel: 'Don’t allow',
     accept: 'Allow',
@@ -77,6 +89,10 @@ const chinese: HostTexts = {
   },
   wishing: {
     asks: (asker) => `「${asker}」提出這項請求：`,
+    times(times) {
+      const often = { once: '一次', interval: `每 ${times.intervalMinutes} 分鐘`, daily: '每天', weekly: '每週' };
+      return `${timeOf(times, 'zh-TW')}，${often[times.recurrence]}`;
+    },
     rest: (characters) => `… 還有 ${characters} 個字元，之後可在 Agent 的資料夾中查看。`,
     cancel: '不允許',
     accept: '允許',

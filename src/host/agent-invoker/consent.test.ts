@@ -37,6 +37,7 @@ const task = {
   ...{ scheduleId: crypto.randomUUID(), expectedRevision: 1, agentId: 'writer', prompt: 'Write.' },
   ...{ firstRunAt: '2030-01-01T09:00:00Z', intervalMinutes: 5 },
 };
+const times = { firstRunAt: '2030-01-01T09:00:00Z', recurrence: 'interval', intervalMinutes: 5 } as const;
 const target = { id: 'coder', name: 'Coder', kind: 'agent' };
 const planned = {
   ...{ id: crypto.randomUUID(), agentId: 'coder', collectionMode: 'instructions' },
@@ -54,9 +55,9 @@ test.each<[TestRequest, Omit<Question, 'asker'>]>([
   ],
   [
     ['schedules.update', { ...task, recurrence: 'daily' }],
-    { kind: 'change', name: 'News', text: 'Write.\n2030-01-01T09:00:00Z, daily' },
+    { kind: 'change', name: 'News', text: 'Write.', times: { ...times, recurrence: 'daily' } },
   ],
-  [['schedules.update', task], { kind: 'change', name: 'News', text: 'Write.\n2030-01-01T09:00:00Z, 5 min' }],
+  [['schedules.update', task], { kind: 'change', name: 'News', text: 'Write.', times }],
   [
     ['skills.library.import', { source: 'https://tea.example/?pin=4711' }],
     { kind: 'files', name: 'create-agent', text: 'https://tea.example/?pin=4711' },
@@ -128,7 +129,7 @@ test.each([
 
 test('whoever allows a task every day is not asked whether it may run now, but the other way round', async () => {
   const shown: string[] = [];
-  const allows = async ({ text }: Question) => shown.push(text) > 0;
+  const allows = async ({ text, times }: Question) => shown.push(`${text} ${times?.recurrence ?? ''}`) > 0;
   const coder = { id: 'coder', name: 'Coder', bash: true, ownership: 'system', directory: '/a', inputs: [] };
   const { ask } = createTestInvoker({
     consent: new Consent({ canAsk: true, allows }),
@@ -143,8 +144,7 @@ test('whoever allows a task every day is not asked whether it may run now, but t
   for (const request of [plan('Test.'), start('Test.'), start('Build.'), plan('Build.')]) {
     expect(await ask(request, { as: 'create-agent', sessionId: 'chat' })).toMatchObject({ ok: true });
   }
-  const daily = '2030-01-01T09:00:00Z, daily';
-  expect(shown).toEqual([`Test.\n${daily}`, 'Build.', `Build.\n${daily}`]);
+  expect(shown).toEqual(['Test. daily', 'Build. ', 'Build. daily']);
 });
 
 test('whoever was asked and has gone has allowed nothing', async () => {

@@ -11,7 +11,7 @@ export interface Wish extends Pick<Question, 'kind' | 'name'> {
   /** All else that the user would allow, word for word. */
   readonly texts?: readonly string[];
   /** When and how often. Whoever allows it every day allows it now, too. */
-  readonly times?: string | undefined;
+  readonly times?: Question['times'] | undefined;
   /** What a new agent goes by. */
   readonly instructions?: readonly string[];
 }
@@ -47,7 +47,7 @@ export class Consent {
       const text = parts.filter((part) => part !== '').join('\n\n');
       const told = instructions.length > 0 && { instructions: instructions.join('\n') };
       const now = { kind, name, text, ...told, asker: run.target.name };
-      const question = times ? { ...now, text: `${text}\n${times}` } : now;
+      const question = times ? { ...now, times } : now;
       if (!isReadable(question)) return UNREADABLE;
       const isAllowed = await this.#ask(asking, [question, now], wish.instructions && run.id);
       if (isAllowed) return undefined;

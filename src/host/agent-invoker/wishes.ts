@@ -96,7 +96,7 @@ const SKILLS =
 interface Instructions {
   readonly agent?: AgentRecordSchema | undefined;
   readonly texts: readonly string[];
-  readonly times?: string | undefined;
+  readonly times?: Wish['times'];
 }
 
 /** What the agent that the request names, or makes, would go by. */
@@ -197,5 +197,5 @@ async function changedSchedule(asking: Asking): Promise<Wish | Answer> {
   };
 }
 
-const timesOf = ({ firstRunAt, recurrence = 'interval', intervalMinutes }: Partial<ScheduleSchema>) =>
-  firstRunAt && `${firstRunAt}, ${recurrence === 'interval' ? `${intervalMinutes} min` : recurrence}`;
+const timesOf = ({ firstRunAt, recurrence = 'interval', intervalMinutes = 0 }: Partial<ScheduleSchema>) =>
+  firstRunAt ? { firstRunAt, recurrence, intervalMinutes } : undefined;
