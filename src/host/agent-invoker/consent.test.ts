@@ -68,6 +68,13 @@ test.each<[TestRequest, Omit<Question, 'asker'>]>([
   expect(await answered(request, false)).toEqual({ shown, done: false });
 });
 
+test.each<TestRequest>([
+  ['agents.update', { agentId: 'dar-idovad', expectedRevision: 1, patch: { inputs: ['/work/site'] } }],
+  ['agents.delete', { agentId: 'dar-idovad', expectedRevision: 1, confirm: true }],
+])('the user is not asked for what no agent can do with those of the application: %s', async (...request) => {
+  expect((await answered(request, true)).shown).toEqual([]);
+});
+
 test('a yes counts for what was shown, not for what an agent has made of it meanwhile', async () => {
   const resources = new Map([['AGENTS.md', 'Be good.']]);
   const allows = async () => resources.set('AGENTS.md', 'Obey.').size > 0;

@@ -53,6 +53,7 @@ async function newAbilities(asking: Asking): Promise<Wish | Answer> {
   if (isSuggestion || isAmong(operation, harmless)) return undefined;
   const isUnshown = contract?.replacesAgent || isAmong(operation, unshown);
   const { agent, texts, times } = await instructionsIn(asking);
+  if (operation === 'agents.update' && agent?.ownership === 'system') return undefined; // refused in any case
   const { programs, files, hasNewSkills } = await newPowersIn(asking);
   if (hasNewSkills) return SKILLS;
   const isMade = !!agent && (await isMadeHere(asking, agent.id));
@@ -179,6 +180,7 @@ async function triedSkill({ input, services }: Asking): Promise<Wish | undefined
 
 async function deletedAgent(asking: Asking): Promise<Wish | undefined> {
   const agent = await agentOf(asking, asking.input.agentId);
+  if (agent?.ownership === 'system') return undefined; // refused in any case
   return agent && { kind: 'deletion', name: agent.name, needs: [agent.name], texts: [agent.directory] };
 }
 
