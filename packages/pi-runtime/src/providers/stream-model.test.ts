@@ -548,6 +548,14 @@ test('a local model hears the user once between its answers', async () => {
   expect(more).toEqual([]);
 });
 
+test('a local model is told of its own words once between those of the user', async () => {
+  provider.script([{ text: 'Saved.' }], [{ text: 'Look.' }], [{ text: 'Done.' }]);
+  const local = model('openai-completions');
+  const answers = [(await ask(local)).message, (await ask(local)).message];
+  await ask(local, { messages: [user('Hello?'), ...answers, user('And now?')] });
+  expect(provider.requests[2]?.body.messages[2]).toMatchObject({ role: 'assistant', content: 'Saved.\n\nLook.' });
+});
+
 test('long requests cost what the provider takes for them', async () => {
   const cost = { input: 2, output: 20, cacheRead: 0.2, cacheWrite: 4 };
   const asked = model('anthropic-messages', { longCost: [{ above: 150, cost }] });

@@ -2,9 +2,11 @@ import type { Prompt } from './language-model.js';
 
 type UserContent = Extract<Prompt[number], { role: 'user' }>['content'];
 
+const GAP = { type: 'text', text: '\n\n' } as const;
+
 /**
  * Mistral and the templates of many local models refuse a user who speaks twice, as after an answer that failed, or
- * right after a tool.
+ * right after a tool, and a model that does, as where the call between its words was taken out.
  */
 export function takingTurns(prompt: Prompt): Prompt {
   const turns: Prompt = [];
@@ -12,6 +14,10 @@ export function takingTurns(prompt: Prompt): Prompt {
     const before = turns.at(-1);
     if (message.role === 'user' && before?.role === 'user') {
       turns[turns.length - 1] = { ...before, content: joined(before.content, message.content) };
+      continue;
+    }
+    if (message.role === 'assistant' && before?.role === 'assistant') {
+      turns[turns.length - 1] = { ...before, content: [...before.content, GAP, ...message.content] };
       continue;
     }
     if (message.role === 'user' && before?.role === 'tool') {
