@@ -189,6 +189,17 @@ export class Schedules implements AgentSchedules {
     return schedule && { schedule, ...plannerOf(state, scheduleId) };
   }
 
+  /** What agents have planned for this one, and is still to come. */
+  async plannedFor(agentId: string): Promise<readonly ScheduleSchema[]> {
+    const state = await this.#parts.store.access((file) => file.read());
+    return state.schedules.filter(
+      (schedule) =>
+        schedule.agentId === agentId &&
+        schedule.state === 'enabled' &&
+        plannerOf(state, schedule.id).agentId !== undefined,
+    );
+  }
+
   /** The accounts whose data can be in the tasks of all schedules, or of one. */
   async connectionSources(scheduleId?: string): Promise<ConnectionBindingsSchema> {
     const { planners = {} } = await this.#parts.store.access((file) => file.read());

@@ -43,7 +43,7 @@ export interface AgentInvokerServices {
   readonly earlierWork: EarlierWork;
   readonly traces: Pick<AccountTraces, 'add' | 'among' | 'during'>;
   readonly consent: Pick<Consent, 'refusalOf'>;
-  readonly schedules: Pick<Schedules, 'hasRun' | 'ownersOf' | 'connectionSources'>;
+  readonly schedules: Pick<Schedules, 'hasRun' | 'ownersOf' | 'plannedFor' | 'connectionSources'>;
   /** Throws for what an isolated run must not do. */
   readonly policy: (request: OperationRequest) => void;
 }

@@ -68,6 +68,7 @@ const office = () =>
     },
     schedules: {
       hasRun: async () => false,
+      plannedFor: async () => [],
       connectionSources: async () => [],
       ownersOf: async (id) => {
         const [agentId = '', planner] = id.split('/');

@@ -26,6 +26,7 @@ async function answered(request: TestRequest, answer: boolean | undefined, canAs
     schedules: {
       hasRun: async () => false,
       ownersOf: async () => ({ schedule: { agentId: 'writer', name: 'News', prompt: 'Write.' } }) as never,
+      plannedFor: async () => [{ prompt: 'Tidy up.' } as never],
       connectionSources: async () => [],
     },
   });
@@ -44,6 +45,7 @@ const planned = {
   ...{ firstRunAt: '2030-01-01T09:00:00Z', recurrence: 'daily', timeZone: 'UTC', intervalMinutes: 1440 },
 };
 const powers = '/work/site\nnpm:tools\n/work/site/x.js';
+const known = 'Tidy up.\nWrite.\nBe good.';
 test.each<[TestRequest, Omit<Question, 'asker'>]>([
   [
     creation({ purpose: 'Checks links', instructions: 'Run x.\nTell me.' }),
@@ -51,7 +53,7 @@ test.each<[TestRequest, Omit<Question, 'asker'>]>([
   ],
   [
     ['agents.update', { agentId: 'writer', expectedRevision: 1, patch: { coding: site } }],
-    { kind: 'programs', name: 'writer', text: `${powers}\n\nWrite.\nBe good.` }, // it goes by that already
+    { kind: 'programs', name: 'writer', text: `${powers}\n\n${known}` }, // it goes by that already
   ],
   [
     ['schedules.update', { ...task, recurrence: 'daily' }],

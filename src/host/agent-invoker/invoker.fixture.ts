@@ -102,6 +102,7 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
         administers: false,
         connectionSources: [],
       }),
+      plannedFor: async () => [],
       connectionSources: async () => [],
     },
     traces: { add: async () => {}, among: async () => new Map(), during: (_place, _texts, _sources, write) => write() },

@@ -25,6 +25,7 @@ async function isAllowed(
     schedules: {
       hasRun: async () => false,
       ownersOf: async () => ({ schedule: { agentId, name: 'Coder', prompt: 'Water.' } }) as never,
+      plannedFor: async () => [],
       connectionSources: async () => [],
     },
   });

@@ -73,9 +73,11 @@ async function newAbilities(asking: Asking): Promise<Wish | Answer> {
   return { kind: 'programs', name, needs, times, ...(isNew ? { instructions: told } : { texts: told }) };
 }
 
+/** What agents have planned for it stands first: from now on, it would run programs for that as well. */
 async function textsOf({ services }: Asking, { id, name }: AgentRecordSchema): Promise<string[]> {
+  const tasks = (await services.schedules.plannedFor(id)).map(({ prompt }) => prompt);
   const { config, resources } = (await services.improvements.read(id)).state;
-  return textsIn([config, ...resources.values()]).filter((text) => text !== name);
+  return [...tasks, ...textsIn([config, ...resources.values()]).filter((text) => text !== name)];
 }
 
 /** Nothing comes of a suggestion until the user has looked at it, and what is taken away can be had again. */
