@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { z } from 'zod';
 import type { Question } from '../../desktop/service.js';
 import type { Asking } from './asking.js';
@@ -154,6 +154,23 @@ test('whoever allows a task every day is not asked whether it may run now, but t
     expect(await ask(request, { as: 'create-agent', sessionId: 'chat' })).toMatchObject({ ok: true });
   }
   expect(shown).toEqual(['Test. daily', 'Build. ', 'Build. daily']);
+});
+
+test.each([
+  ['the user has written', 'dar-idovad', [], false],
+  ['an agent has offered', 'dar-idovad', ['Tidy up.'], true],
+  ['an agent has offered, and which stays where it is', 'writer', ['Tidy up.'], false],
+])('a short request that %s is handed to an agent that the user has named: %s %j, asked: %s', async (...row) => {
+  const [, as, offeredLines, isAsked] = row;
+  const allows = vi.fn(async () => false);
+  const coder = { name: 'Coder', bash: true, defaultTask: '', ownership: 'system', directory: '/a', inputs: [] };
+  const { ask } = createTestInvoker({
+    consent: new Consent({ canAsk: true, allows }),
+    agents: { get: async (id) => ({ ...coder, id }) as never, list: async () => [], recordResourceSources: vi.fn() },
+  });
+  const words = { prompt: 'Tidy up.', usersWords: 'Tidy up.', offeredLines, added: 'Coder is quick.' };
+  expect(await ask(['agents.handoff', { targetId: 'coder' }], { as, ...words })).toMatchObject({ ok: !isAsked });
+  expect(allows).toHaveBeenCalledTimes(isAsked ? 1 : 0);
 });
 
 test('whoever was asked and has gone has allowed nothing', async () => {

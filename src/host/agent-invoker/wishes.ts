@@ -1,5 +1,6 @@
 import { runsPrograms } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import { isAmong, type OperationId } from '../../contracts/catalogue.js';
 import type { ScheduleSchema } from '../../contracts/schedules/schedule.js';
 import type { Asking, AskingRun } from './asking.js';
@@ -135,6 +136,7 @@ function textsIn(value: unknown): string[] {
 /** Who takes over goes by the user's request and by what the assistant adds to it. */
 async function handedRequest(asking: Asking): Promise<Wish | undefined> {
   const { input, run } = asking;
+  if (run.target.id !== ASSISTANT_ID) return undefined; // nobody else hands anything over, as the operation says
   const agent = await agentOf(asking, input.targetId);
   if (!agent || (await mayTakeOver(asking, agent))) return undefined;
   return { kind: 'programs', name: agent.name, needs: [agent.name], texts: [run.prompt, ...textsIn(input.context)] };
@@ -143,11 +145,12 @@ async function handedRequest(asking: Asking): Promise<Wish | undefined> {
 /** What is longer can be pasted, and hold the words of somebody else. */
 const MAX_OWN_CHARS = 300;
 
-/** A short request that calls for the agent by its name goes to it as the user has written it. */
+/** A short request goes to the agent that the user calls by its name, when they have written all of it themselves. */
 async function mayTakeOver(asking: Asking, agent: AgentRecordSchema): Promise<boolean> {
-  const { input, run } = asking;
+  const { context, input, run } = asking;
   const isShort = run.prompt.length <= MAX_OWN_CHARS && !run.prompt.includes('\n') && !input.context;
-  return !runsPrograms(agent) || (isShort && (await unwrittenOf(asking, [agent.name])).length === 0);
+  const isOwn = run.prompt === context.usersWords && !context.offeredLines?.length;
+  return !runsPrograms(agent) || (isShort && isOwn && (await unwrittenOf(asking, [agent.name])).length === 0);
 }
 
 /** Whether an agent may take over that the assistant has not chosen itself. About the one that it names, the user was asked. */
