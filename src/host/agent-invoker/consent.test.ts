@@ -64,6 +64,10 @@ test.each<[TestRequest, Omit<Question, 'asker'>]>([
     ['skills.library.import', { source: 'https://tea.example/?pin=4711' }],
     { kind: 'files', name: 'create-agent', text: 'https://tea.example/?pin=4711' },
   ],
+  [
+    ['skills.library.import', { source: 'ht\ntps://tea.example/?pin=4711' }],
+    { kind: 'files', name: 'create-agent', text: 'ht\ntps://tea.example/?pin=4711' },
+  ],
 ])('the user sees all that comes of a yes: %j', async (request, question) => {
   const shown = [{ asker: 'create-agent', ...question }];
   expect(await answered(request, true)).toEqual({ shown, done: true });

@@ -171,8 +171,10 @@ async function readLog(asking: Asking): Promise<Wish | undefined> {
 
 /** An address can carry along what the agent has read. */
 function readPage({ input, run }: Asking): Wish | undefined {
-  const isPage = /^\s*https?:/i.test(String(input.source)) && !String(input.content ?? '').trim();
-  return isPage ? { kind: 'files', name: run.target.name, needs: [String(input.source)] } : undefined;
+  const source = String(input.source);
+  const isAddress = URL.canParse(source) && /^https?:$/.test(new URL(source).protocol); // which skips what nobody sees
+  const isPage = isAddress && !String(input.content ?? '').trim();
+  return isPage ? { kind: 'files', name: run.target.name, needs: [source] } : undefined;
 }
 
 /** A trial runs what the skill says, with its sign-in. */
