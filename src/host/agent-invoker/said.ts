@@ -12,8 +12,8 @@ const MAX_EXECUTIONS = 50;
 
 /** A turn of the conversation in which an agent asks for something. */
 interface Turn {
-  /** What the user has said in it. */
-  readonly words: string;
+  /** What the user has said in it: the message that began it, and what was added while it ran. */
+  readonly messages: readonly string[];
   readonly tools: readonly ToolEvidenceSchema[];
 }
 
@@ -23,7 +23,7 @@ interface Turn {
  */
 export async function wordsOfUser(asking: Asking): Promise<string> {
   const turns = await turnsOf(asking);
-  return turns.map(({ words }) => words).join('\n');
+  return turns.flatMap(({ messages }) => messages).join('\n');
 }
 
 /**
@@ -31,7 +31,8 @@ export async function wordsOfUser(asking: Asking): Promise<string> {
  * and be the words of somebody else.
  */
 export async function unwrittenOf(asking: Asking, things: readonly string[]): Promise<string[]> {
-  const words = (await turnsOf(asking)).map((turn) => turn.words.split(/\n\s*\n/, 1)).join('\n');
+  const messages = (await turnsOf(asking)).flatMap((turn) => turn.messages);
+  const words = messages.map((message) => message.trim().split(/\n\s*\n/, 1)).join('\n');
   const areWritten = await Promise.all(things.map((thing) => isWritten(words, thing)));
   return things.filter((_, index) => !areWritten[index]);
 }
@@ -69,16 +70,21 @@ const turnsOf = remembered(async (asking: Asking): Promise<readonly Turn[]> => {
   const { context, run, services } = asking;
   const { agents, guidance, records } = services;
   const wordsIn = ({ actsForUser, usersWords = '', offeredLines = [] }: typeof context) =>
-    actsForUser ? withoutLinesOf(usersWords, offeredLines).trim() : '';
-  const added = run.addedWords.map(usersWordsIn).join('\n');
-  const offered = added ? await offeredLinesIn(added, await agents.get(run.target.id), guidance) : [];
+    actsForUser ? withoutLinesOf(usersWords, offeredLines) : '';
+  const added = run.addedWords.map(usersWordsIn);
+  const offered =
+    added.length > 0 ? await offeredLinesIn(added.join('\n'), await agents.get(run.target.id), guidance) : [];
 
-  const now: Turn = { words: [wordsIn(context), withoutLinesOf(added, offered)].join('\n').trim(), tools: run.tools };
+  const now = [wordsIn(context), ...added.map((words) => withoutLinesOf(words, offered))];
   const earlier = (await executionsOf(asking)).map(async ({ id }): Promise<Turn[]> => {
     const [snapshot, record] = await Promise.all([records.readSnapshot(id), records.find(id).catch(() => undefined)]);
-    return snapshot ? [{ words: wordsIn(snapshot.context), tools: record?.tools ?? [] }] : [];
+    return snapshot ? [{ messages: [wordsIn(snapshot.context)], tools: record?.tools ?? [] }] : [];
   });
-  return [now, ...(await Promise.all(earlier)).flat(), { words: context.plannedWords ?? '', tools: [] }];
+  return [
+    { messages: now, tools: run.tools },
+    ...(await Promise.all(earlier)).flat(),
+    { messages: [context.plannedWords ?? ''], tools: [] },
+  ];
 });
 
 /** The earlier ones of the same conversation. */

@@ -80,6 +80,12 @@ test.each([
   expect(await isAllowed(['schedules.create', { agentId, prompt: 'Water.' }], usersWords, { name })).toBe(allowed);
 });
 
+test('a name counts that the user adds while the agent is at work', async () => {
+  const words = 'Look after my garden.\n\nIt is large.';
+  const plan: TestRequest = ['schedules.create', { agentId, prompt: 'Water.' }];
+  expect(await isAllowed(plan, words, { added: 'Have Coder do it.' })).toBe(true);
+});
+
 test('whatever tells an agent what to do has its case', () => {
   const instructing = [...registry.operations].filter(
     ([, { agents, changes = '' }]) => (agents === 'allowed' || !agents.everyone) && ['texts', 'work'].includes(changes),
