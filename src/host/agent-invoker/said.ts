@@ -5,7 +5,7 @@ import { speakOf, usersWordsIn, withoutLinesOf } from '../../contracts/execution
 import { offeredLinesIn } from '../../executions/service.js';
 import { canonicalPath, isInside } from '../../kernel/canonical-path.js';
 import { remembered } from '../../kernel/remembered.js';
-import type { Asking } from './asking.js';
+import type { Asking, AskingRun } from './asking.js';
 
 /** How many of the agent's latest executions are looked through for turns of the same conversation. */
 const MAX_EXECUTIONS = 50;
@@ -68,24 +68,41 @@ export async function isMadeHere(asking: Asking, agentId: string): Promise<boole
 
 const turnsOf = remembered(async (asking: Asking): Promise<readonly Turn[]> => {
   const { context, run, services } = asking;
-  const { agents, guidance, records } = services;
-  const wordsIn = ({ actsForUser, usersWords = '', offeredLines = [] }: typeof context) =>
-    actsForUser ? withoutLinesOf(usersWords, offeredLines) : '';
+  const { agents, guidance } = services;
   const added = run.addedWords.map(usersWordsIn);
   const offered =
     added.length > 0 ? await offeredLinesIn(added.join('\n'), await agents.get(run.target.id), guidance) : [];
 
   const now = [wordsIn(context), ...added.map((words) => withoutLinesOf(words, offered))];
-  const earlier = (await executionsOf(asking)).map(async ({ id }): Promise<Turn[]> => {
-    const [snapshot, record] = await Promise.all([records.readSnapshot(id), records.find(id).catch(() => undefined)]);
-    return snapshot ? [{ messages: [wordsIn(snapshot.context)], tools: record?.tools ?? [] }] : [];
-  });
   return [
     { messages: now, tools: run.tools },
-    ...(await Promise.all(earlier)).flat(),
+    ...(await earlierTurnsOf(asking)),
     { messages: [context.plannedWords ?? ''], tools: [] },
   ];
 });
+
+const wordsIn = ({ actsForUser, usersWords = '', offeredLines = [] }: Asking['context']): string =>
+  actsForUser ? withoutLinesOf(usersWords, offeredLines) : '';
+
+/** Reading fifty of them takes a second. They have ended, so once is enough for a run. */
+const earlierTurns = new WeakMap<AskingRun, Promise<readonly Turn[]>>();
+
+function earlierTurnsOf(asking: Asking): Promise<readonly Turn[]> {
+  const { run } = asking;
+  const turns = earlierTurns.get(run) ?? readEarlierTurns(asking);
+  earlierTurns.set(run, turns);
+  turns.catch(() => earlierTurns.delete(run)); // the workspace may come back
+  return turns;
+}
+
+async function readEarlierTurns(asking: Asking): Promise<readonly Turn[]> {
+  const { records } = asking.services;
+  const turns = (await executionsOf(asking)).map(async ({ id }): Promise<Turn[]> => {
+    const [snapshot, record] = await Promise.all([records.readSnapshot(id), records.find(id).catch(() => undefined)]);
+    return snapshot ? [{ messages: [wordsIn(snapshot.context)], tools: record?.tools ?? [] }] : [];
+  });
+  return (await Promise.all(turns)).flat();
+}
 
 /** The earlier ones of the same conversation. */
 async function executionsOf({ context, run, services }: Asking) {

@@ -57,13 +57,13 @@ async function newAbilities(asking: Asking): Promise<Wish | Answer> {
   if (operation === 'agents.update' && agent?.ownership === 'system') return undefined; // refused in any case
   const { programs, files, hasNewSkills } = await newPowersIn(asking);
   if (hasNewSkills) return SKILLS;
+  const isInstructed = !!agent && agent.id !== run.target.id && runsPrograms(agent) && (isUnshown || texts.length > 0);
+  const runs = isInstructed || programs.length > 0;
+  if (!runs && files.length === 0) return undefined;
   const isMade = !!agent && (await isMadeHere(asking, agent.id));
   const isTold = contract?.changes === 'texts' && programs.length === 0 && files.length === 0;
   // The yes that gives a new agent its programs counts for what the same run tells it, which no dialog could hold.
   if (isTold && isMade && equipped.get(run)?.includes(agent.name)) return undefined;
-  const isInstructed = !!agent && agent.id !== run.target.id && runsPrograms(agent) && (isUnshown || texts.length > 0);
-  const runs = isInstructed || programs.length > 0;
-  if (!runs && files.length === 0) return undefined;
   if (isUnshown) return UNSHOWN;
   const name = agent?.name ?? String(input.name);
   const needs = [...(isInstructed && !isMade ? [name] : []), ...programs, ...files];
