@@ -61,8 +61,13 @@ export class Exchanges {
     this.#request(this.#previews, { type: 'ui_preview', callId, preview }, 'Execution stopped.', signal);
 
   /** Whether the agent may read all of these files now. Ask for every read: the answer can change at any time. */
-  readonly authorizeFileRead = (paths: readonly string[]): Promise<boolean> =>
-    this.#question(this.#fileAccess, { type: 'file_access_request', callId: randomUUID(), paths: [...paths] });
+  readonly authorizeFileRead = (paths: readonly string[], namesOnly?: boolean): Promise<boolean> =>
+    this.#question(this.#fileAccess, {
+      type: 'file_access_request',
+      callId: randomUUID(),
+      paths: [...paths],
+      namesOnly,
+    });
 
   /** Whether account data may go to this model now. Ask for every request. */
   readonly authorizeDisclosure = (destination: ModelDestinationSchema): Promise<boolean> =>

@@ -54,6 +54,7 @@ test('what an agent has made of an account is shown to nobody without it, by wha
   const look = async (agentId: string) => {
     provider.script(
       request('output.list', {}),
+      [{ call: 'ls', arguments: { path: join(home, 'output') } }],
       ...['execution.output', 'execution.status', 'execution.cancel'].map((operation) =>
         request(operation, { executionId: ` ${executionId} ` }),
       ),
@@ -66,8 +67,9 @@ test('what an agent has made of an account is shown to nobody without it, by wha
     await ended(await begin(agentId));
     return answers().map(({ text }) => text.replace(encoded, report.content));
   };
-  const [list, ...shown] = await look(reader);
+  const [list, names, ...shown] = await look(reader);
   expect(list).toContain('report.md');
+  expect(names).toBe('report.md');
   expect(shown).toEqual(shown.map(() => expect.stringContaining('magic')));
 
   const probe = async (agentId: string) => {
@@ -80,8 +82,9 @@ test('what an agent has made of an account is shown to nobody without it, by wha
   const other = await createAgent('Other');
   expect(await probe(other)).toContain('may not read');
 
-  const [otherList, ...refused] = await look(other);
+  const [otherList, otherNames, ...refused] = await look(other);
   expect(otherList).toContain('report.md');
+  expect(otherNames).toBe('report.md');
   expect(refused.join()).not.toContain('magic');
   expect(refused.slice(0, -1)).toEqual(
     refused.slice(1).map(() => expect.stringMatching(/Agent Settings|only work of your own/)),

@@ -125,8 +125,14 @@ export const WorkerEventSchema = z.discriminatedUnion('type', [
     callId,
     preview: z.record(z.string(), z.unknown()),
   }),
-  /** One answer for all the paths. */
-  z.strictObject({ type: z.literal('file_access_request'), executionId, callId, paths: z.array(z.string()) }),
+  /** One answer for all the paths. With `namesOnly`, nobody looks into the files. */
+  z.strictObject({
+    type: z.literal('file_access_request'),
+    executionId,
+    callId,
+    paths: z.array(z.string()),
+    namesOnly: z.boolean().optional(),
+  }),
   z.strictObject({
     type: z.literal('disclosure_request'),
     executionId,

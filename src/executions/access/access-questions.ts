@@ -47,7 +47,7 @@ export class AccessQuestions {
   #ask(execution: Execution, context: AgentContext, question: Question): boolean | undefined | Promise<boolean> {
     switch (question.type) {
       case 'file_access_request':
-        return this.authorities.fileAccess?.(context, question.paths, execution);
+        return this.authorities.fileAccess?.(context, question.paths, execution, question.namesOnly);
       case 'disclosure_request':
         return this.authorities.disclosure?.(context, question.destination);
       case 'web_access_request':

@@ -3,11 +3,12 @@ import type { WorkerEventOf } from '../../contracts/executions/worker-messages.j
 import type { Execution } from '../execution.js';
 import type { OperationInvoker } from '../operation-calls.js';
 
-/** Whether an agent may read all of these files now. */
+/** Whether an agent may read all of these files now, or at least hear their names. */
 export type FileAccessAuthorizer = (
   context: AgentContext,
   paths: readonly string[],
   execution: Pick<Execution, 'profile' | 'workspaceDirectory'> & { readonly id: string },
+  namesOnly?: boolean,
 ) => boolean | Promise<boolean>;
 
 /** Who decides for running agents. Where nobody does, the answer is no. */

@@ -23,23 +23,24 @@ export interface FileAccessServices {
 export function fileAccess(services: FileAccessServices): FileAccessAuthorizer {
   const { store, agents, outputs, accounts, earlierWork, sessions } = services;
   const notesOf = remembered(({ id }: AgentContext) => sessions.notesOfAccounts(id)); // a search asks about thousands of files
-  return async (context, paths, { id, profile, workspaceDirectory: workspace }) => {
+  return async (context, paths, { id, profile, workspaceDirectory: workspace }, namesOnly) => {
     if (context.ephemeral) return true;
     if (workspace === undefined || workspace !== store.workspace()) return false;
     const { directory, connectionSources = [] } = await agents.get(context.id);
     if (directory !== context.cwd) return false;
 
     const works = (await outputs.publishedFiles(paths, workspace)).map(workOf);
+    const within = works.flatMap((work) => work.sources);
     const viewer = { id, profile, agentContext: context };
-    if ((await earlierWork.refusalOf(viewer, works)) !== undefined) return false;
+    const refusal = await (namesOnly
+      ? earlierWork.refusalToHear(viewer, within)
+      : earlierWork.refusalOf(viewer, works));
+    if (refusal !== undefined) return false;
     const sources = async () => {
       const below = await outputs.connectionSourcesForFiles(paths, workspace);
       if (below.length > 0 && (await earlierWork.mayHear(viewer))) context.hasHeardOfAccounts = true; // by names alone
       const listed = earlierWork.seenInList(viewer, mergeConnectionSources(connectionSources, below));
-      return mergeConnectionSources(
-        listed,
-        works.flatMap((work) => work.sources),
-      );
+      return namesOnly ? listed : mergeConnectionSources(listed, within);
     };
     await accounts.guard(context, sources, async () => {}, { freshAccess: false });
     const notes = paths.some((path) => isInside(directory, path)) && (await notesOf(context));

@@ -6,8 +6,8 @@ import { chunks } from '../../kernel/group.js';
 import { type FileUse, folded, type Places, refusalOf } from './file-rules.js';
 import type { ResourceSnapshot } from './resource-snapshot.js';
 
-/** Whether the agent may read all of these files now. The answer can change at any time. */
-export type AuthorizeFileRead = (paths: readonly string[]) => Promise<boolean>;
+/** Whether the agent may read all of these files now, or at least hear their names. The answer can change at any time. */
+export type AuthorizeFileRead = (paths: readonly string[], namesOnly?: boolean) => Promise<boolean>;
 
 /** None of them can be left out: a guard that is missing would let everything pass. */
 export interface GuardOptions {
@@ -122,9 +122,10 @@ export class FileGuard {
   }
 
   /** The host writes all that lies in the workspace as the user has chosen it. */
-  #mayRead(paths: readonly string[]): Promise<boolean> {
+  #mayRead(paths: readonly string[], namesOnly?: boolean): Promise<boolean> {
     const { written, real } = this.#workspace;
-    return this.#authorize(paths.map((path) => (isInside(real, path) ? movedInto(real, written, path) : path)));
+    const places = paths.map((path) => (isInside(real, path) ? movedInto(real, written, path) : path));
+    return this.#authorize(places, namesOnly);
   }
 
   #refusalOf(path: string, use: FileUse): string | undefined {
@@ -134,11 +135,11 @@ export class FileGuard {
   }
 
   /** Those that the host allows. One question for all; only after a no are there more, to find out whom it is meant for. */
-  async authorized(paths: readonly string[]): Promise<readonly string[]> {
-    if (paths.length === 0 || (await this.#mayRead(paths))) return paths;
+  async authorized(paths: readonly string[], namesOnly?: boolean): Promise<readonly string[]> {
+    if (paths.length === 0 || (await this.#mayRead(paths, namesOnly))) return paths;
     if (paths.length === 1) return [];
     const parts = chunks(paths, Math.ceil(paths.length / 8));
-    return (await Promise.all(parts.map((part) => this.authorized(part)))).flat();
+    return (await Promise.all(parts.map((part) => this.authorized(part, namesOnly)))).flat();
   }
 }
 

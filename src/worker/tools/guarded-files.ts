@@ -121,11 +121,11 @@ export class GuardedFiles {
     return this.#isFolder(path);
   }
 
-  /** A name can tell as much as what is in the file. */
+  /** To some models, the host tells no names of files that hold account data. */
   async namesIn(folder: string): Promise<string[]> {
     await this.#guard.check(folder, 'read');
     const paths = (await this.#namesIn(folder)).map((name) => join(folder, name));
-    return (await this.#guard.authorized(paths)).map((path) => basename(path));
+    return (await this.#guard.authorized(paths, true)).map((path) => basename(path));
   }
 
   /**
