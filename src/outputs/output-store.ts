@@ -14,7 +14,7 @@ import { generateOfficeDocument } from './documents/office-documents.js';
 import { convertedReport, generatedDocument } from './generated-content.js';
 import { OutputFolder } from './output-folder.js';
 import { Previews } from './previews.js';
-import { connectionSources, isOfAccounts, outputFoldersOf, publishedFiles } from './provenance.js';
+import { connectionSources, outputFoldersOf, pathsOfAccounts, publishedFiles } from './provenance.js';
 import { Readings } from './readings.js';
 import { explainUnexpected } from './refusals.js';
 import { archiveFiles } from './removal/archive.js';
@@ -149,8 +149,8 @@ export class OutputStore {
     return this.#look(place, (folder) => connectionSources(folder, [path]));
   }
 
-  isOfAccounts(place: OutputPlace, path: string): Promise<boolean> {
-    return this.#look(place, (folder) => isOfAccounts(folder, path));
+  pathsOfAccounts(place: OutputPlace, paths: readonly string[]): Promise<string[]> {
+    return this.#look(place, (folder) => pathsOfAccounts(folder, paths));
   }
 
   /** The same for any files of a workspace, by their absolute paths. */

@@ -26,11 +26,18 @@ export async function connectionSources(
   );
 }
 
-/** Whether all that was published at a path, or below it, holds account data. */
-export async function isOfAccounts(folder: OutputFolder, path: string): Promise<boolean> {
+/** Those of the paths at which, or below which, all that was published holds account data. */
+export async function pathsOfAccounts(folder: OutputFolder, paths: readonly string[]): Promise<string[]> {
   const { files } = await folder.manifest.read();
-  const known = Array.from(files).filter(([key]) => placesOf(folded(key)).includes(folded(path)));
-  return known.length > 0 && known.every(([, { attribution }]) => attribution.connectionSources?.length);
+  const asked = new Set(paths.map(folded));
+  const areOfAccounts = new Map<string, boolean>();
+  for (const [key, { attribution }] of files) {
+    for (const place of placesOf(folded(key))) {
+      if (!asked.has(place)) continue;
+      areOfAccounts.set(place, areOfAccounts.get(place) !== false && !!attribution.connectionSources?.length);
+    }
+  }
+  return paths.filter((path) => areOfAccounts.get(folded(path)));
 }
 
 /** What is known of those of the paths that are published files. */

@@ -37,7 +37,7 @@ export interface AgentInvokerServices {
   readonly runtime: Pick<AgentRuntime, 'status' | 'connectionContext'>;
   readonly records: Pick<ExecutionRecords, 'find' | 'list' | 'readSnapshot'>;
   readonly vopra: Pick<VopraAdapter, 'available'>;
-  readonly outputs: Pick<OutputStore, 'connectionSources' | 'isOfAccounts' | 'published'>;
+  readonly outputs: Pick<OutputStore, 'connectionSources' | 'pathsOfAccounts' | 'published'>;
   readonly ontology: Pick<WorkspaceOntology, 'exists' | 'connectionSources'>;
   readonly accounts: ConnectedAccounts;
   readonly earlierWork: EarlierWork;

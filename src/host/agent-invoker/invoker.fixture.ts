@@ -87,7 +87,7 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
     runtime: { status: unexpected, connectionContext: () => undefined },
     records: noRecords,
     vopra: noVopra,
-    outputs: { connectionSources: async () => [], isOfAccounts: async () => false, published: async () => [] },
+    outputs: { connectionSources: async () => [], pathsOfAccounts: async () => [], published: async () => [] },
     ontology: { exists: async () => false, connectionSources: async () => [] },
     accounts: noAccounts,
     earlierWork: new EarlierWork({

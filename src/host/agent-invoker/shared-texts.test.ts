@@ -77,7 +77,7 @@ test('nor does it read the names of files that hold account data', async () => {
   const { ask } = createTestInvoker({
     outputs: {
       connectionSources: async () => connectionSources,
-      isOfAccounts: async (_place, path) => path.endsWith('Ada.md'),
+      pathsOfAccounts: async (_place, paths) => paths.filter((path) => path.endsWith('Ada.md')),
       published: async () => [],
     },
     invoke: async () => ({ envelope: { ok: true, data: { entries } }, text: '' }),

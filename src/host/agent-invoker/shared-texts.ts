@@ -111,10 +111,11 @@ async function withoutPrivateFiles({ run, services }: Asking, data: unknown): Pr
   const { outputDirectory: configured, workspaceDirectory: workspace } = run;
   if (!workspace || (await services.earlierWork.mayHear(run))) return data;
   const { entries = [] } = data as Partial<DataOf<'output.list'>>;
-  const isPrivate = async ({ path }: (typeof entries)[number]) =>
-    !/^agents(?:\/[^/]+)?$/.test(path) && services.outputs.isOfAccounts({ workspace, configured }, path);
-  const hidden = await Promise.all(entries.map(isPrivate));
-  return hidden.includes(true) ? { ...(data as object), entries: entries.filter((_, index) => !hidden[index]) } : data;
+  const named = entries.flatMap(({ path }) => (/^agents(?:\/[^/]+)?$/.test(path) ? [] : path));
+  const hidden = await services.outputs.pathsOfAccounts({ workspace, configured }, named);
+  return hidden.length > 0
+    ? { ...(data as object), entries: entries.filter(({ path }) => !hidden.includes(path)) }
+    : data;
 }
 
 const noTexts: ReadonlyMap<string, ConnectionBindingsSchema> = new Map();
