@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { runningAgent } from '../contracts/call.fixture.js';
 import type { ScheduleSchema } from '../contracts/schedules/schedule.js';
 import { ScheduledLab } from './scheduled-lab.fixture.js';
 
@@ -22,6 +23,13 @@ test('a repeated creation gives the same schedule, wherever that is by now', asy
   await expect(lab.create({})).rejects.toThrow('Schedule limit reached.');
   await lab.schedules.delete(id);
   expect(await lab.create({ id })).toMatchObject({ state: 'enabled', revision: 1 });
+});
+
+test('others get at their schedules while it is looked up what the user has said to an agent', async () => {
+  const lab = await ScheduledLab.open(now);
+  const agent = runningAgent({ usersWords: async () => JSON.stringify(await lab.schedules.list()) });
+  const schedule = await lab.create({}, agent);
+  expect(await lab.update(schedule, { prompt: 'Water.' }, agent)).toMatchObject({ revision: 2 });
 });
 
 test('the one-time task that was done first makes room for a new one, and leaves its record', async () => {

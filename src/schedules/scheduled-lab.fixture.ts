@@ -6,6 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { onTestFinished, vi } from 'vitest';
 import { wholeText } from '../../tests/kit/whole-text.js';
 import { Marks } from '../agents/service.js';
+import type { AgentRequestContext } from '../contracts/call.js';
 import { Refusal } from '../contracts/operation.js';
 import { ScheduleConfig, type ScheduleSchema, ScheduleUpdateSchema } from '../contracts/schedules/schedule.js';
 import type { ScheduleRunSchema, ScheduleRunSummarySchema } from '../contracts/schedules/schedule-run.js';
@@ -77,14 +78,15 @@ export class ScheduledLab {
     await this.schedules.list(); // it waits for its turn
   }
 
-  create(settings: Settings): Promise<ScheduleSchema> {
-    return this.schedules.create(ScheduleConfig.parse({ ...task, id: randomUUID(), ...settings }));
+  create(settings: Settings, agent?: AgentRequestContext): Promise<ScheduleSchema> {
+    return this.schedules.create(ScheduleConfig.parse({ ...task, id: randomUUID(), ...settings }), agent);
   }
 
-  async update({ id, ...known }: ScheduleSchema, changes: Settings): Promise<ScheduleSchema> {
+  async update({ id, ...known }: ScheduleSchema, changes: Settings, agent?: AgentRequestContext) {
     const { state: _state, nextRunAt: _next, revision: expectedRevision, ...settings } = known;
     return this.schedules.update(
       ScheduleUpdateSchema.parse({ ...settings, ...changes, scheduleId: id, expectedRevision }),
+      agent,
     );
   }
 

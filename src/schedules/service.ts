@@ -77,14 +77,14 @@ export class Schedules implements AgentSchedules {
   }
 
   /** `agent` is the run that plans it; without one, the user does. */
-  create(config: ScheduleConfig, agent?: AgentRequestContext): Promise<ScheduleSchema> {
+  async create(config: ScheduleConfig, agent?: AgentRequestContext): Promise<ScheduleSchema> {
     const { store, work, deleting } = this.#parts;
+    const words = await agent?.usersWords(); // can take a second, in which others need their schedules
     return store.access(async (file) => {
       if (deleting.has(keyOf(file.workspace, config.id))) throw beingDeleted();
       refuseTwoSources(config);
       await work.requireSchedulable(config.agentId);
       refuseCollection(config);
-      const words = await agent?.usersWords();
       const create = (state: State) => {
         const next = withCreated(state, config);
         return next === state ? state : withPlanner(next, config.id, agent, words);
@@ -93,9 +93,10 @@ export class Schedules implements AgentSchedules {
     });
   }
 
-  update(request: ScheduleUpdateSchema, agent?: AgentRequestContext): Promise<ScheduleSchema> {
+  async update(request: ScheduleUpdateSchema, agent?: AgentRequestContext): Promise<ScheduleSchema> {
     const { store, work, active, deleting } = this.#parts;
     const { scheduleId, expectedRevision, agentId } = request;
+    const words = await agent?.usersWords();
     return store.access(async (file) => {
       const schedule = findSchedule(await file.read(), scheduleId);
       if (schedule.revision !== expectedRevision) throw refused('Schedule changed. Reload before editing.');
@@ -106,7 +107,6 @@ export class Schedules implements AgentSchedules {
       refuseTwoSources(request);
       refuseCollection(request);
       const next = updated(schedule, request, Date.now());
-      const words = await agent?.usersWords();
       await file.revise((state) => withPlanner(withSchedules(state, [next]), scheduleId, agent, words));
       return next;
     });
