@@ -24,7 +24,7 @@ const checkedRegistry = (root: string) =>
       version: z.literal(1),
       codemodeDefaultsVersion: z.literal(1).optional(),
       resourceSelectionVersion: z.literal(2).optional(),
-      agents: z.preprocess(withoutRetired, z.array(AgentRecordSchema)),
+      agents: z.preprocess(withoutRetired, z.array(z.preprocess(inOwnForm, AgentRecordSchema))),
       /** What each creation key has made. They stay when their agent goes. */
       receipts: textMap(ReceiptSchema),
       deleting: z.array(AgentIdSchema).default(() => []),
@@ -47,7 +47,7 @@ export const emptyRegistry = (): Registry => ({
 /** Drops the record of a system agent that the application no longer has. Its folder stays. */
 const withoutRetired = (agents: unknown): unknown =>
   Array.isArray(agents)
-    ? agents.filter((agent) => agent?.id !== 'improve-agent' || agent.ownership !== 'system').map(inOwnForm)
+    ? agents.filter((agent) => agent?.id !== 'improve-agent' || agent.ownership !== 'system')
     : agents;
 
 /** For a short time, agents that were renamed had one more field, which earlier versions refuse. */

@@ -170,11 +170,6 @@ export class Asking {
     return Object.keys(this.settings).every((field) => fields.includes(field));
   }
 
-  /** An account has a gate of its own, which asks for the approval. The one session of VOPRA has none. */
-  get passesGate(): boolean {
-    return this.contract?.shows === 'accounts' && !isAmong(this.operation, ['vopra']);
-  }
-
   /** Whether a user has begun this run with an agent that sets things up for them. */
   async speaksForUser(): Promise<boolean> {
     return (await this.isRunOf(ASSISTANT_ID)) || (await this.isRunOf('create-agent'));

@@ -78,7 +78,7 @@ export function createTestInvoker(changes: Partial<AgentInvokerServices> = {}) {
       ],
     },
     guidance: { read: async (agentId) => ({ agentId, groups: [], revision: '', quickPromptIds: [] }) },
-    library: { inspect: async () => ({ latest: { name: 'Deploy', createdAt: '' } }) as never },
+    library: { inspect: async () => ({ latest: { name: 'Deploy' } }) as never },
     plugins: { inventory: async () => [] },
     improvements: {
       read: async () => ({ state: { config: {}, resources: new Map() } }) as never,

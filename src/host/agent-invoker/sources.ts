@@ -1,5 +1,6 @@
 import { accountsOf } from '../../agents/service.js';
 import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
+import { isAmong } from '../../contracts/catalogue.js';
 import { VOPRA_CONNECTION_ID } from '../../contracts/connections/account.js';
 import {
   type ConnectionBindingsSchema,
@@ -34,7 +35,8 @@ const sourcesOf: { readonly [Kind in Shown]: (asking: Asking, isChecked: boolean
   outputs: async (asking, isChecked) => seenInList(asking, isChecked, await sourcesOfOutputs(asking)),
   work: sourcesOfWork,
   knowledge: ({ services }) => ontologySources(services.ontology),
-  accounts: ({ passesGate }) => (passesGate ? [] : vopraAccount), // a gate notes them itself
+  // The others have a gate, which asks for the approval and notes them itself.
+  accounts: ({ operation }) => (isAmong(operation, ['vopra']) ? vopraAccount : []),
 };
 
 /**

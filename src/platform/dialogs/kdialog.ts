@@ -41,8 +41,8 @@ export const kdialog: DialogProgram = {
     args: [...titleOf(title), '--getsaveurl', proposal(path), ...filterOf(filter)],
     read: (output, exitCode) => (exitCode === 0 ? (pathsOf(output)[0] ?? null) : null),
   }),
-  // Enter presses "yes" and Escape neither, so that "yes" has to be the careful answer. The
-  // other one ends like a dialog that has lost its display: only what that one complains of tells them apart.
+  // Enter presses "yes" and Escape neither, so that "yes" has to be the careful answer. "No" ends like a dialog that has
+  // lost its display, which complains of that.
   confirm: ({ title, message, detail, accept, cancel }) => ({
     args: [
       ...[`--title=${title}`, `--warningyesno=${richText(message, detail)}`],

@@ -29,7 +29,7 @@ const MOST_OVERFLOWS = 3;
 export class Run {
   private patience: Patience;
   private hasShortened = false;
-  /** Requests in a row that were too long although the model has said but one thing since the conversation was shortened. */
+  /** For how many answers in a row the conversation had to be shortened. */
   private overflows = 0;
   /** Answers in a row with a call that could not be run. */
   private lostCalls = 0;
