@@ -201,10 +201,10 @@ test('whoever has a coding agent made is asked twice, and again when it is told 
   const content = `---\nname: links\ndescription: How to check them\n---\n${rules}`;
   const prompt = 'Run the tests.';
   const work: Call[] = [
-    ['agents.update', { agentId, expectedRevision: 1, patch: coding(home) }],
+    ['agents.update', { agentId, expectedRevision: 1, patch: { ...coding(home), name: 'Links' } }],
     ['resources.write', { ...seen, path: 'skills/links/SKILL.md', expectedHash: null, content }],
     ['schedules.create', { ...plan(agentId, prompt), name: 'Every day', firstRunAt: '2099-01-01T00:00:00Z' }],
-    ['execution.start', { target: { id: agentId, name: 'Site', kind: 'agent' }, intent: 'activation', prompt }],
+    ['execution.start', { target: { id: agentId, name: 'Links', kind: 'agent' }, intent: 'activation', prompt }],
   ];
   expect(await goOn('create-agent', 'It is in my home folder.', ...work)).toEqual(work.map(() => 'done'));
   expect(desktop.opened).toHaveLength(2);

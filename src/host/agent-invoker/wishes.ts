@@ -3,6 +3,7 @@ import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import { isAmong, type OperationId } from '../../contracts/catalogue.js';
 import type { ScheduleSchema } from '../../contracts/schedules/schedule.js';
+import { remembered } from '../../kernel/remembered.js';
 import type { Asking, AskingRun } from './asking.js';
 import type { Wish } from './consent.js';
 import { foreignLogIn } from './named-files.js';
@@ -40,12 +41,12 @@ export async function refusalByUser(asking: Asking, administers: boolean): Promi
   // Meanwhile, agents can change what the question was about.
   const isStill = refusal === undefined && JSON.stringify(await wishing?.(asking)) === JSON.stringify(wish);
   if (!isStill) return refusal ?? 'This is no longer what the user was asked about. Ask for it again.';
-  if (wish.instructions) equipped.set(asking.run, [...(equipped.get(asking.run) ?? []), wish.name]);
+  if (wish.instructions) equippedBy(asking.run).add(asking.changedAgent ?? wish.name);
   return undefined;
 }
 
-/** The names of new agents that a run has given their programs. */
-const equipped = new WeakMap<AskingRun, readonly string[]>();
+/** New agents that a run has given their programs: by their ids, or by the names that they are made with. */
+const equippedBy = remembered((_run: AskingRun) => new Set<unknown>());
 
 /** Programs and files that an agent gets, and whatever one that can run programs is to go by. */
 async function newAbilities(asking: Asking): Promise<Wish | Answer> {
@@ -63,7 +64,11 @@ async function newAbilities(asking: Asking): Promise<Wish | Answer> {
   const isMade = !!agent && (await isMadeHere(asking, agent.id));
   const isTold = contract?.changes === 'texts' && programs.length === 0 && files.length === 0;
   // The yes that gives a new agent its programs counts for what the same run tells it, which no dialog could hold.
-  if (isTold && isMade && equipped.get(run)?.includes(agent.name)) return undefined;
+  const equipped = equippedBy(run);
+  if (isTold && isMade && (equipped.has(agent.id) || equipped.has(agent.name))) {
+    equipped.add(agent.id); // from now on it can have another name
+    return undefined;
+  }
   if (isUnshown) return UNSHOWN;
   const name = agent?.name ?? String(input.name);
   const needs = [...(isInstructed && !isMade ? [name] : []), ...programs, ...files];
