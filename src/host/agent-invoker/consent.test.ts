@@ -52,6 +52,10 @@ test.each<[TestRequest, Omit<Question, 'asker'>]>([
     { kind: 'programs', name: 'Web', text: powers, instructions: 'Checks links\nRun x.\nTell me.' },
   ],
   [
+    creation({ name: 'npm:tools' }),
+    { kind: 'programs', name: 'npm:tools', text: powers }, // also what the agent is called like
+  ],
+  [
     ['agents.update', { agentId: 'writer', expectedRevision: 1, patch: { coding: site } }],
     { kind: 'programs', name: 'writer', text: `${powers}\n\n${known}` }, // it goes by that already
   ],

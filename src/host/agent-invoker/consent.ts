@@ -6,8 +6,10 @@ import { unwrittenOf } from './said.js';
 
 /** What only the user can allow. */
 export interface Wish extends Pick<Question, 'kind' | 'name'> {
-  /** Names, paths, packages and addresses. Where nobody would see a question, the user has to have written them. */
+  /** Paths, packages and addresses. Where nobody would see a question, the user has to have written them. */
   readonly needs: readonly string[];
+  /** Whether they have to have written the name as well. */
+  readonly needsName?: boolean;
   /** All else that the user would allow, word for word. */
   readonly texts?: readonly string[];
   /** When and how often. Whoever allows it every day allows it now, too. */
@@ -39,11 +41,11 @@ export class Consent {
 
   /** Why the user does not allow it; undefined when they do. */
   async refusalOf(asking: Asking, wish: Wish): Promise<string | undefined> {
-    const { kind, name, needs, texts = [], times, instructions = [] } = wish;
+    const { kind, name, needsName, needs, texts = [], times, instructions = [] } = wish;
     const { context, contract, input, run, signal } = asking;
     if (context.actsForUser && run.intent === 'conversation' && this.desktop?.canAsk) {
       if (!contract?.input.safeParse(input).success) return undefined; // the operation says what is wrong
-      const parts = [needs.filter((need) => need !== name), texts].map((part) => part.join('\n'));
+      const parts = [needs, texts].map((part) => part.join('\n'));
       const text = parts.filter((part) => part !== '').join('\n\n');
       const told = instructions.length > 0 && { instructions: instructions.join('\n') };
       const now = { kind, name, text, ...told, asker: run.target.name };
@@ -53,7 +55,7 @@ export class Consent {
       if (isAllowed) return undefined;
       if (isAllowed === false || signal.aborted) return DECLINED;
     }
-    const unwritten = await unwrittenOf(asking, needs);
+    const unwritten = await unwrittenOf(asking, [...(needsName ? [name] : []), ...needs]);
     return unwritten.length > 0 ? `${UNWRITTEN} ${unwritten.join(', ')}` : undefined;
   }
 

@@ -71,12 +71,13 @@ async function newAbilities(asking: Asking): Promise<Wish | Answer> {
   }
   if (isUnshown) return UNSHOWN;
   const name = agent?.name ?? String(input.name);
-  const needs = [...(isInstructed && !isMade ? [name] : []), ...programs, ...files];
+  const needs = [...programs, ...files];
   if (!runs) return { kind: 'files', name, needs };
   const isFirst = !!agent && !runsPrograms(agent); // anybody can have written what it goes by already
   const told = [...texts, ...(isFirst ? await textsOf(asking, agent) : [])];
   const isNew = !agent || (isMade && isFirst);
-  return { kind: 'programs', name, needs, times, ...(isNew ? { instructions: told } : { texts: told }) };
+  const wish: Wish = { kind: 'programs', name, needsName: isInstructed && !isMade, needs, times };
+  return isNew ? { ...wish, instructions: told } : { ...wish, texts: told };
 }
 
 /** What agents have planned for it stands first: from now on, it would run programs for that as well. */
@@ -144,7 +145,8 @@ async function handedRequest(asking: Asking): Promise<Wish | undefined> {
   if (run.target.id !== ASSISTANT_ID) return undefined; // nobody else hands anything over, as the operation says
   const agent = await agentOf(asking, input.targetId);
   if (!agent || (await mayTakeOver(asking, agent))) return undefined;
-  return { kind: 'programs', name: agent.name, needs: [agent.name], texts: [run.prompt, ...textsIn(input.context)] };
+  const texts = [run.prompt, ...textsIn(input.context)];
+  return { kind: 'programs', name: agent.name, needsName: true, needs: [], texts };
 }
 
 /** What is longer can be pasted, and hold the words of somebody else. */
@@ -187,13 +189,13 @@ async function triedSkill({ input, services }: Asking): Promise<Wish | undefined
   const skill = await services.library.inspect(String(input.id)).catch(() => undefined);
   if (!skill) return undefined;
   const { name, description, source } = skill.latest;
-  return { kind: 'programs', name, needs: [name], texts: [source, description, ...textsIn(input)] };
+  return { kind: 'programs', name, needsName: true, needs: [], texts: [source, description, ...textsIn(input)] };
 }
 
 async function deletedAgent(asking: Asking): Promise<Wish | undefined> {
   const agent = await agentOf(asking, asking.input.agentId);
   if (agent?.ownership === 'system') return undefined; // refused in any case
-  return agent && { kind: 'deletion', name: agent.name, needs: [agent.name], texts: [agent.directory] };
+  return agent && { kind: 'deletion', name: agent.name, needsName: true, needs: [], texts: [agent.directory] };
 }
 
 /** What it has planned itself, it changes and takes back. */
@@ -206,7 +208,8 @@ async function changedSchedule(asking: Asking): Promise<Wish | Answer> {
   return {
     kind: isDeletion ? 'deletion' : 'change',
     name,
-    needs: [name],
+    needsName: true,
+    needs: [],
     ...(isDeletion ? { texts: [prompt] } : { texts: textsIn(asking.input), times: timesOf(asking.input) }),
   };
 }
