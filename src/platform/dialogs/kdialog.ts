@@ -18,11 +18,12 @@ const escaped = (text: string) =>
 /** The dialog would take double quotes for the marks around each of several names. */
 const proposal = (path: string) => join(isAbsolute(path) ? '' : homedir(), path.replaceAll('"', "'"));
 const label = (text: string) => text.replaceAll('&', '&&');
+const lostDisplay = /^kdialog: |connection (?:broke|experienced)|fatal IO error/m;
 
 /** The dialogs of KDE. */
 export const kdialog: DialogProgram = {
   program: 'kdialog',
-  failed: (_, complaint) => /^kdialog: |connection (?:broke|experienced)|fatal IO error/m.test(complaint),
+  failed: (exitCode) => exitCode > 2, // which is "Cancel"
   pick: ({ kind, many, title, filter }) => ({
     args:
       kind === 'folder'
@@ -49,7 +50,7 @@ export const kdialog: DialogProgram = {
       ...[`--yes-label=${label(cancel)}`, `--no-label=${label(accept)}`],
     ],
     env: { QT_FORCE_STDERR_LOGGING: '1', QT_LOGGING_RULES: '' },
-    read: (_, exitCode) => exitCode === 1,
+    read: (_, exitCode, complaint = '') => exitCode === 1 && !lostDisplay.test(complaint),
   }),
   tell: (title, text) => ({ args: [`--title=${title}`, `--error=${richText(text)}`], read: () => {} }),
 };

@@ -93,10 +93,14 @@ describeWith(display, 'on a display', () => {
         }
       });
 
-      test('a dialog that loses its display is no answer that allows anything', async () => {
+      test('whoever closes a question by force has not accepted', async () => {
         const answer = dialogs.confirm(question);
         await xdotool('search', '--sync', '--onlyvisible', '--name', 'Ulmira', 'windowkill');
-        expect(await answer).toBeFalsy();
+        expect(await answer).toBe(false);
+        const killed = dialogs.confirm(question);
+        const pid = await xdotool('search', '--sync', '--onlyvisible', '--name', 'Ulmira', 'getwindowpid');
+        process.kill(Number(pid), 'SIGKILL');
+        expect(await killed).toBe(false);
       });
 
       test('a name is proposed and given back as it is, whatever is in it', async () => {

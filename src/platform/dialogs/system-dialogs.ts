@@ -10,7 +10,7 @@ import { zenity } from './zenity.js';
 export interface DialogRun<Answer> {
   args: readonly string[];
   env?: Readonly<Record<string, string>>;
-  read(output: string, exitCode: number): Answer;
+  read(output: string, exitCode: number, complaint?: string): Answer;
 }
 
 /** A program that shows dialogs. Texts reach it as whole arguments or values, never through a shell. */
@@ -25,6 +25,8 @@ export interface DialogProgram {
 }
 
 const DAY_MS = 24 * 60 * 60 * 1_000;
+/** The exit code for a dialog that somebody has ended by force: they have seen it, and chosen nothing. */
+const FORCED = -1;
 
 export class SystemDialogs implements Dialogs {
   constructor(
@@ -75,14 +77,15 @@ export class SystemDialogs implements Dialogs {
         const { stdout } = await runProgram(candidate.program, { args, env: { ...process.env, ...env }, ...limits });
         return read(stdout.toString('utf8'), 0);
       } catch (error) {
-        const { code, output, exitCode } = error as ProgramError;
+        const { code, output, exitCode, killer } = error as ProgramError;
         if (code === 'not-found') continue;
+        if (code === 'exit' && (killer === 'SIGKILL' || killer === 'SIGTERM')) return read('', FORCED);
         if (code !== 'exit' || exitCode === null) throw error;
         const complaint = output.stderr.toString('utf8').trim();
         if (candidate.failed?.(exitCode, complaint)) {
           throw new CodedError('dialog-failed', `The system could not show a dialog. ${complaint}`.trim());
         }
-        return read(output.stdout.toString('utf8'), exitCode);
+        return read(output.stdout.toString('utf8'), exitCode, complaint);
       }
     }
     const detail = 'Dialogs need zenity or kdialog, and neither is installed. On Debian: sudo apt install zenity';
