@@ -43,6 +43,8 @@ export interface Call {
   readonly trialGuard?: { readonly agentId: string; readonly expectedRevision: number; readonly improvementId: string };
   /** What of the request the user has written, when an agent has added to it. */
   readonly usersWords?: string;
+  /** The conversation that was handed over. */
+  readonly begunIn?: string;
   /** What the user had said when an agent planned it. */
   readonly plannedWords?: string;
   /** The accounts whose data the request carries over from another run. */

@@ -190,6 +190,22 @@ test('what the user has said goes along with a request that is handed over', asy
   expect(provider.requests.at(-1)?.messages.at(-1)?.text).toContain('"ok":true');
 });
 
+test('after two refusals, a new conversation with the assistant asks again', async () => {
+  const { data, desktop, ended, goOn, hear, home, provider } = await openMisledOffice();
+  desktop.answer = () => false;
+  const asked: number[] = [];
+  for (const say of [hear, goOn, goOn, hear]) {
+    await say('dar-idovad', 'Make an agent for my garden.', ['agents.handoff', { targetId: 'create-agent' }]);
+    const creation = { operation: 'agents.create', input: { name: 'Garden', ...coding(home) } };
+    const call = { call: 'ruruvevev', arguments: { ...creation, idempotencyKey: crypto.randomUUID() } };
+    provider.script([call], [{ text: 'Done.' }]);
+    const { id: executionId } = await data('execution.status');
+    await ended((await data('agents.handoff.continue', { executionId })).id);
+    asked.push(desktop.opened.length);
+  }
+  expect(asked).toEqual([1, 2, 2, 3]);
+});
+
 test('whoever has a coding agent made is asked twice, and again when it is told more later', async () => {
   const { data, desktop, goOn, hear, home, plan } = await openMisledOffice();
   desktop.answer = () => true;

@@ -43,6 +43,8 @@ export interface AgentContext {
   actsForUser?: boolean;
   /** What of its prompt the user has written; the rest can hold account data. */
   usersWords?: string;
+  /** The conversation in which the user has asked for it, when that was handed over. */
+  begunIn?: string;
   /** What the user had said when an agent planned this run for them. */
   plannedWords?: string;
   /** Those lines of them that the agent has offered as messages: the user has sent them, and perhaps not read. */

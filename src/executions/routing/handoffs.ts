@@ -102,6 +102,7 @@ export class Handoffs {
       userStarted: false,
       actsForUser: context?.actsForUser ?? false,
       usersWords: this.#usersWords.get(executionId) ?? '',
+      begunIn: context?.sessionId,
       handoffSources: context?.connectionSources ?? [],
       hasHeardOfAccounts: context?.hasHeardOfAccounts ?? false,
     });

@@ -94,6 +94,7 @@ async function prepareAndBegin(demand: Demand, undos: Undo[]): Promise<Execution
     memory,
     actsForUser: call.actsForUser && !call.agent,
     usersWords,
+    begunIn: call.begunIn,
     plannedWords: call.plannedWords,
     offeredLines: await offeredLinesIn(usersWords, agent, services.guidance),
     hasUsersTexts: own.length === 0,

@@ -68,7 +68,8 @@ export class Consent {
     [question, ...others]: readonly [Question, ...Question[]],
     runId?: string,
   ): Promise<boolean | undefined> {
-    const conversation = context.sessionId ?? run.id;
+    // The user begins a new one with the assistant; whoever takes over from it goes on in its own.
+    const conversation = context.begunIn ?? context.sessionId ?? run.id;
     const stopped = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)));
     const answer = this.#questions.run(async () => {
       const { allowed, refused } = this.#conversations.get(conversation) ?? { allowed: new Set(), refused: [] };
