@@ -40,6 +40,8 @@ test('a dialog that fails is told, and is not one that was cancelled', async () 
   for (const [program, complaint, exitCode, answer] of [
     [osascript, canceled, 1, null],
     [osascript, "execution error: Error: Can't convert types. (-1700)", 1, "Can't convert types"],
+    [zenity, '', 1, null],
+    [zenity, 'This option is not available', 255, 'This option is not available'],
     [powershell, '', 3, null],
     [powershell, 'Cannot find type', 1, 'Cannot find type'],
   ] as const) {

@@ -19,6 +19,7 @@ const proposal = (path: string) => `--filename=${isAbsolute(path) ? path : join(
 /** The dialogs of GTK. */
 export const zenity: DialogProgram = {
   program: 'zenity',
+  failed: (exitCode) => exitCode > 1, // as where the language of the user is not installed
   pick: ({ kind, many, title, filter }) => ({
     args: [
       ...['--file-selection', proposal('./')],
