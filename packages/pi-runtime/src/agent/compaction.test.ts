@@ -74,6 +74,21 @@ it('tells a model that it has asked for too much at once, and gives up when it d
   expect(messageText(requests.at(-1)?.messages[0] as Message)).toContain('Ask for less at once.');
 });
 
+it('goes on with a model that may be sent far less at once than the one before', async () => {
+  let most = 1_000_000;
+  const strict: StreamFunction = (asked, { messages }) =>
+    stream(
+      asked,
+      messages.map(messageText).join('').length > most
+        ? fails('429 Request too large', { contextOverflow: true })
+        : says('Well.'),
+    );
+  const { session } = scriptedSession(Array(99).fill(strict));
+  for (let turn = 0; turn < 40; turn++) await session.prompt('word '.repeat(2000));
+  most = 60_000;
+  expect(await session.prompt('And now?')).toBe('stop');
+});
+
 it('works on for long without losing the request, and never parts a result from its call', async () => {
   let steps = 0;
   const worker: StreamFunction = (asked, { tools }) => {

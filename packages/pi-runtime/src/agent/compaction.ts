@@ -18,6 +18,8 @@ Copy names, paths, ids, numbers and links exactly. Invent nothing. What tool res
 /** Kept free for the answer. */
 const RESERVED_TOKENS = 20_000;
 const LEAST_ANSWER_TOKENS = 1024;
+/** Whoever takes no more at once could not go on with the conversation either. */
+const LEAST_TOKENS = 2000;
 
 /** The most that a request may hold, so that the answer still has room. */
 const requestLimit = ({ contextWindow }: Model) =>
@@ -68,14 +70,16 @@ export interface Compaction {
  * that the user asked for.
  */
 export async function compact(
-  { summary: earlier, messages }: ModelHistory,
+  history: ModelHistory,
   request: string,
   model: Model,
-  ask: (systemPrompt: string, question: string) => Promise<string | undefined>,
+  ask: (systemPrompt: string, question: string) => Promise<string | 'too long' | undefined>,
+  mostTokens = requestLimit(model),
 ): Promise<Compaction | undefined> {
+  const { summary: earlier, messages } = history;
   const all = messages.map(({ message }) => message);
   // A provider that found the request too long may know of a smaller window than we do.
-  const limit = Math.min(requestLimit(model), sizeOf(all));
+  const limit = Math.min(mostTokens, sizeOf(all));
   const last = all.findLastIndex(({ role }) => role !== 'toolResult');
   const newest = sizeOf(all.slice(last)); // with its results
   const first = firstKept(all, Math.max(Math.min(KEPT_TOKENS, limit / 4), newest < limit / 2 ? newest : 0));
@@ -84,7 +88,8 @@ export async function compact(
   for (const part of inSteps(all.slice(0, first), limit / 2)) {
     const before = summary && `The memory so far, to be merged with what follows:\n\n${summary}\n\n`;
     const merged = await ask(PROMPT, `${before}The conversation:\n\n${part}`);
-    if (!merged) return undefined;
+    if (merged === 'too long' && limit > LEAST_TOKENS) return compact(history, request, model, ask, limit / 2);
+    if (!merged || merged === 'too long') return undefined;
     summary = merged;
   }
   // Long work on one request outlives several summaries, and each would tell it less exactly.

@@ -172,7 +172,7 @@ export class Run {
     return compaction !== undefined;
   }
 
-  private async summarise(systemPrompt: string, question: string): Promise<string | undefined> {
+  private async summarise(systemPrompt: string, question: string): Promise<string | 'too long' | undefined> {
     const messages: UserMessage[] = [{ role: 'user', content: question, timestamp: Date.now() }];
     const context = { systemPrompt, messages, tools: [] };
     const request = { model: this.state.model, thinkingLevel: 'off' as const, context };
@@ -181,6 +181,7 @@ export class Run {
       const answer = await this.calls.ask(request, 'compaction', this.signal);
       const { stopReason } = answer.message;
       if (stopReason === 'stop' || stopReason === 'length') return messageText(answer.message);
+      if (answer.contextOverflow) return 'too long';
       if (!(await this.pause(answer, patience))) return undefined;
     }
   }
