@@ -180,3 +180,13 @@ test.each([
 ])('says why a file cannot be read, case %#', async (file, reason) => {
   await expect(documentText(file)).rejects.toThrow(reason);
 });
+
+test('reads a file in no time that was made to take long', { timeout: 10_000 }, async () => {
+  const often = (text: string) => text.repeat(50_000);
+  const styles = `<w:style w:styleId="a">${often('<w:strike/>')}</w:style>`;
+  const body = often('<w:p><w:r><w:rStyle w:val="a"/><w:t>7</w:t></w:r></w:p>');
+  expect(await documentText(packed({ 'word/document.xml': body, 'word/styles.xml': styles }))).toMatch(/^~~7~~\n/);
+  const format = `<numFmt numFmtId="170" formatCode="${'[&gt;9]0;'.repeat(400)}"/>`;
+  const cells = `<cellXfs>${often('<xf numFmtId="170"/>')}</cellXfs>`;
+  expect(await documentText(workbook(dates, { 'xl/styles.xml': format + cells }))).toContain('46159');
+});

@@ -19,7 +19,7 @@ export function numberFormat(id: number, code?: string): Shown {
   const known = builtIn.find(({ first, last }) => first <= id && id <= last);
   const sections = (code ?? known?.code ?? '')
     .replace(/\[\$([^\]-]*)[^\]]*\]/g, '"$1"') // currencies
-    .split(';')
+    .split(';', 4) // more are not possible
     .map((section) => ({ holds: conditionOf(section), shown: sectionFormat(section) }));
   // Without conditions, the others are for negative numbers and for zero, and look much like the first one.
   const chosen = sections.some(({ holds }) => holds) ? sections : sections.slice(0, 1);

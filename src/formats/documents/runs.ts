@@ -8,18 +8,18 @@ export const jointOf = (end: string, text: string, joint: string): string =>
 /** Behind these, another text begins, or another sign stands between. */
 const borders = new Set('br cr den noBreakHyphen p si sup sym tab tc txbxContent'.split(' '));
 
-/** By the names of styles in Word, what they say of the text that has them. */
-export type Looks = ReadonlyMap<string, readonly Tag[]>;
+/** By the names of styles in Word, what they say of the text that has them, once for each kind of tag. */
+export type Looks = ReadonlyMap<string, ReadonlyMap<string, Tag>>;
 
 /** Programs that compare two contracts strike out by a style. */
 export function looksOf(styles = ''): Looks {
-  const found = new Map<string, Tag[]>();
-  let look: Tag[] = [];
+  const found = new Map<string, Map<string, Tag>>();
+  let look = new Map<string, Tag>();
   for (const tag of tagsOf(styles)) {
     if (tag.name === 'style' && tag.kind === 'start') {
-      look = [];
+      look = new Map();
       found.set(attributeOf(tag, '\\w+:styleId') ?? '', look);
-    } else if (/^(?:d?strike|vanish)$/.test(tag.name)) look.push(tag);
+    } else if (/^(?:d?strike|vanish)$/.test(tag.name)) look.set(tag.name, tag);
   }
   return found;
 }
@@ -48,7 +48,8 @@ export class Runs {
       this.#isHidden = false;
       this.#struckBy = '';
     }
-    if (name === 'rStyle') for (const said of this.looks.get(attributeOf(tag, '\\w+:val') ?? '') ?? []) this.hear(said);
+    const look = name === 'rStyle' && this.looks.get(attributeOf(tag, '\\w+:val') ?? '');
+    if (look) for (const said of look.values()) this.hear(said);
     if (kind !== 'end') {
       this.#joint = lookOf(tag) ?? this.#joint;
       if (name === 'vanish') this.#isHidden = isOn(tag);
