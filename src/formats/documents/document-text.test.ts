@@ -134,6 +134,13 @@ test.each<[what: string, file: Uint8Array, text: string]>([
     workbook(dates),
     'Sheet "A & B"\n\tA\tB\tC\n3\t2026-05-17\t46159 days\t~~2026-05-17 12:00:00~~\n\nSheet "C" (hidden)\n(empty)',
   ],
+  [
+    'a price that counts beside the one struck out, also where the whole cell was struck out before',
+    workbook('<row><c t="s" s="3"><v>0</v></c><c t="s" s="3"><v>1</v></c></row>', {
+      'xl/sharedstrings.xml': '<si><r><t>45</t></r><r><rPr><b/></rPr><t> 39</t></r></si><si><t>Old</t></si>',
+    }),
+    'Sheet "A & B"\n\tA\tB\n1\t~~45~~ 39\t~~Old~~\n\nSheet "C" (hidden)\n(empty)',
+  ],
 ])('gives %s', async (_what, file, text) => {
   expect(await documentText(file)).toBe(text);
 });

@@ -36,7 +36,11 @@ export class Runs {
   /** Whether the text before was struck out, and nothing has closed it yet. */
   #isOpen = false;
 
-  constructor(private readonly looks: Looks = new Map()) {}
+  /** Where all is struck out, text that has a look of its own may still count. */
+  constructor(
+    private readonly looks: Looks = new Map(),
+    private readonly isAllStruck = false,
+  ) {}
 
   /** Gives what closes the text before. */
   hear(tag: Tag): string {
@@ -46,7 +50,7 @@ export class Runs {
     if (name === 'r' || name === 'si') {
       this.#joint = '';
       this.#isHidden = false;
-      this.#struckBy = '';
+      this.#struckBy = this.isAllStruck ? 'rPr' : '';
     }
     const look = name === 'rStyle' && this.looks.get(attributeOf(tag, '\\w+:val') ?? '');
     if (look) for (const said of look.values()) this.hear(said);

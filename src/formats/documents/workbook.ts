@@ -14,6 +14,8 @@ interface Sheet {
 /** What the cells of a workbook refer to. */
 interface Shared {
   readonly texts: readonly string[];
+  /** The same in cells that are struck out. */
+  readonly struckTexts: () => readonly string[];
   readonly styles: readonly Style[];
   readonly startsIn1904: boolean;
 }
@@ -29,8 +31,13 @@ export function workbookText(parts: ReadonlyMap<string, string>): string {
   const byName = new Map(Array.from(parts, ([name, xml]) => [name.toLowerCase(), xml]));
   const partOf = (name: string) => byName.get(name.toLowerCase()) ?? ''; // some programs write it in other letters
   const workbook = partOf('xl/workbook.xml');
+  let struckTexts: readonly string[] | undefined;
   const shared = {
     texts: textsOf(partOf('xl/sharedStrings.xml')),
+    struckTexts: () => {
+      struckTexts ??= textsOf(partOf('xl/sharedStrings.xml'), true);
+      return struckTexts;
+    },
     styles: stylesOf(partOf('xl/styles.xml')),
     startsIn1904: /<(\w+:)?workbookPr\b[^>]*\sdate1904="(1|true)"/.test(workbook),
   };
@@ -51,9 +58,9 @@ const sheetsOf = (workbook: string, targets: ReadonlyMap<string, string>): Sheet
   });
 
 /** Each may be made of several runs. What only says how Japanese is read aloud is none of it. */
-function textsOf(xml: string): string[] {
+function textsOf(xml: string, isStruck = false): string[] {
   const texts: string[] = [];
-  const runs = new Runs();
+  const runs = new Runs(undefined, isStruck);
   let isReading = false;
   for (const tag of tagsOf(xml)) {
     const { name, kind, text } = tag;
@@ -141,14 +148,14 @@ function drawn(rows: readonly Row[], titleOf: (column: number) => string): strin
   return text;
 }
 
-function shownValue(tag: Tag, value: string, { texts, styles, startsIn1904 }: Shared): string {
+function shownValue(tag: Tag, value: string, { texts, struckTexts, styles, startsIn1904 }: Shared): string {
   const type = attributeOf(tag, 't') ?? 'n';
   const { isStruck, format = plainNumber } = styles[Number(attributeOf(tag, 's') ?? 0)] ?? {};
+  if (type === 's') return (isStruck ? struckTexts() : texts)[Number(value)] ?? '';
   let text = value;
-  if (type === 's') text = texts[Number(value)] ?? '';
   if (type === 'b') text = value === '1' ? 'TRUE' : 'FALSE';
   if (type === 'n') text = format(Number(value), startsIn1904);
-  return isStruck && text && !text.includes(STRUCK) ? STRUCK + text + STRUCK : text;
+  return isStruck && text ? STRUCK + text + STRUCK : text;
 }
 
 /** "B7" stands in column 2. */
