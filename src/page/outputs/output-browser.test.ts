@@ -232,6 +232,16 @@ test.each([
   expect({ sheets: pdf.numPages, last }).toMatchObject({ sheets, last: { height: expect.closeTo(12) } });
 });
 
+test('a printed page in HTML has a sheet for bars without words, and none for closed answers', async () => {
+  const host = new OutputHost();
+  const bars = '<div style="height: 600px; background: blue">\n</div>'.repeat(3);
+  host.write('page.html', `${bars}<div style="height: 0; overflow: hidden">${'<p>Closed.'.repeat(200)}</div>`);
+  const page = await openPage({ host, hash: '#outputPreview=page.html&uiLanguage=en', mayFail: true });
+  await page.getByTitle('Paper').waitFor({ state: 'attached' });
+  const pdf = await getDocumentProxy(new Uint8Array(await page.pdf({ preferCSSPageSize: true })));
+  expect(pdf.numPages).toBe(2);
+});
+
 test('each picture of a printed page in HTML stands whole on one sheet, however large it is', async () => {
   const host = new OutputHost();
   const picture = (width: number, height: number) =>

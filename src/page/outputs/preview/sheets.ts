@@ -24,9 +24,30 @@ export function layOnSheets(page: Document, sheet: Size): number {
 
 /** Where the last thing ends that can be seen. The frames and margins around it need no sheet of their own. */
 function endOf(page: Document, sheetHeight: number): number {
-  const drawn = [...page.querySelectorAll('body :empty')].map((element) => element.getBoundingClientRect());
-  const places = [...drawn, ...piecesOf(page, sheetHeight).map(({ place }) => place)];
-  return places.reduce((end, { bottom }) => Math.max(end, bottom), 0);
+  const bare = [...page.querySelectorAll('body :not(:has(*))')].filter(({ textContent }) => !textContent?.trim());
+  const drawn = bare.map((part) => ({ part, place: part.getBoundingClientRect() }));
+  const edgeOf = cutsOf(page);
+  return [...drawn, ...piecesOf(page, sheetHeight)].reduce(
+    (end, { part, place }) => Math.max(end, Math.min(place.bottom, edgeOf(part))),
+    0,
+  );
+}
+
+/** Tells where something is cut off by what stands around it, such as the closed answer to a question. */
+function cutsOf({ documentElement: root }: Document): (part: Element | Text) => number {
+  const edges = new Map<Element, number>([[root, Number.POSITIVE_INFINITY]]);
+  return function edgeOf(part) {
+    const isLoose = !('splitText' in part) && /absolute|fixed/.test(getComputedStyle(part).position);
+    const around = isLoose ? (part as HTMLElement).offsetParent : part.parentElement;
+    if (!around) return Number.POSITIVE_INFINITY;
+    let edge = edges.get(around);
+    if (edge === undefined) {
+      const isCut = getComputedStyle(around).overflowY !== 'visible';
+      edge = Math.min(edgeOf(around), isCut ? around.getBoundingClientRect().bottom : Number.POSITIVE_INFINITY);
+      edges.set(around, edge);
+    }
+    return edge;
+  };
 }
 
 /** What is as high as the window is as high as a sheet. Left to the browser, it would be as high as the whole page. */
