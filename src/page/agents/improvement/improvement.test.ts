@@ -89,15 +89,21 @@ test('a request that was not sent outlasts a stray click, the dialog and the win
   await dialog.waitFor({ state: 'detached' });
   await page.reload();
   const agents = await new AgentsScreen(page).open();
-  await page.evaluate(() => Object.assign(performance, { now: () => -1_000 })); // no computer is too slow for what follows
+  const stopClock = (at: number) => page.evaluate((at) => Object.assign(performance, { now: () => at }), at);
+  await stopClock(-1_000); // no computer is too slow for what follows
   await agents.choose('Network Query', 'Improve');
   await field.waitFor();
   await page.mouse.down(); // the second one of a double click, beside the dialog
   await page.mouse.up();
-  await page.evaluate(() => Reflect.deleteProperty(performance, 'now'));
+  await dialog.getByRole('button', { name: 'Close' }).last().dispatchEvent('click', { detail: 2 }); // or in it
   const focused = page.locator('textarea:focus');
   expect(await focused.inputValue()).toBe('It counts wrongly.');
   await focused.fill('');
+  await stopClock(0);
+  await dialog.getByRole('heading').first().click();
+  await page.mouse.click(5, 5); // as when the first one has made the dialog smaller
+  await page.evaluate(() => Reflect.deleteProperty(performance, 'now'));
+  await field.waitFor();
   await page.mouse.click(5, 5);
   await dialog.waitFor({ state: 'detached' });
 });

@@ -42,13 +42,13 @@ export function Composer({ isReading }: { isReading: boolean }) {
     void store.send(target, text);
     view.toEnd();
   };
-  /** The two buttons take each other's place: the second click of a double click is meant for neither. */
-  const onClick =
-    (act: () => void) =>
-    ({ detail }: MouseEvent) => {
-      if (detail !== 2) act();
+  const pressing = (act: () => void) => ({
+    onMouseDown: (event: MouseEvent) => event.preventDefault(), // the focus stays in the field, also after a double click
+    onClick: () => {
+      act();
       input.current?.focus();
-    };
+    },
+  });
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const { scrollHeight, clientHeight } = event.currentTarget;
     const pages = { PageUp: -1, PageDown: 1 }[event.key];
@@ -97,7 +97,7 @@ export function Composer({ isReading }: { isReading: boolean }) {
             label={t('Stop response')}
             look="solid"
             busy={isStopping}
-            onClick={onClick(() => store.stop(target.id))}
+            {...pressing(() => store.stop(target.id))}
             className="ml-1 [&>svg]:size-3 [&>svg]:fill-current"
           />
         ) : (
@@ -106,7 +106,7 @@ export function Composer({ isReading }: { isReading: boolean }) {
             label={t('Send message')}
             look="solid"
             disabled={!canSend}
-            onClick={onClick(send)}
+            {...pressing(send)}
             className="ml-1"
           />
         )}

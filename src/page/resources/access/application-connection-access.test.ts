@@ -24,7 +24,7 @@ test('an account that changes while its access is being read is read once more',
     if (section === 'capabilities') await isLate;
     return answer;
   };
-  await button('Pause connection').press('Enter');
+  await button('Pause connection').dblclick({ delay: 100 }); // "Enable connection" takes its place meanwhile
   await button('Enable connection').waitFor();
   host.capabilities = [capability('mail.send', 'Prepare and send mail through SMTP')];
   await button('Enable connection').press('Enter');

@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
-import type { ComponentProps } from 'react';
+import type { ComponentProps, MouseEvent } from 'react';
 import { classes } from './classes.js';
 
 const looks = {
@@ -32,13 +32,27 @@ export interface ButtonProps extends ComponentProps<'button'> {
 /** Menus and popovers open before there is a click. */
 const opensNothing = { onPointerDown: undefined, onKeyDown: undefined };
 
+/** What the last click has hit, and what it said. */
+let hit: { readonly button?: Element; readonly said?: string } = {};
+
+/** Of a double click, the second one is not meant for what the first has put there: "Disallow", or the next of a list. */
+function isLate({ detail, currentTarget: button }: MouseEvent<HTMLButtonElement>): boolean {
+  const { textContent, ariaLabel, ariaExpanded } = button;
+  const before = hit;
+  hit = { button, said: `${textContent} ${ariaLabel} ${ariaExpanded}` };
+  return detail > 1 && (hit.button !== before.button || hit.said !== before.said);
+}
+
 export function Button(props: ButtonProps) {
   const { look = 'quiet', size = 'sm', icon: Icon, busy, onClick, className, children, ...rest } = props;
   return (
     <button
       type="button"
       aria-disabled={busy ? true : undefined}
-      onClick={busy ? (event) => event.preventDefault() : onClick}
+      onClick={(event) => {
+        if (isLate(event) || busy) event.preventDefault();
+        else onClick?.(event);
+      }}
       className={classes(
         'inline-flex shrink-0 items-center justify-center rounded-md font-medium whitespace-nowrap',
         'disabled:opacity-45 aria-disabled:opacity-60 aria-expanded:bg-fill aria-expanded:text-ink',

@@ -33,7 +33,7 @@ interface Props extends ModalProps {
 /** Everything else waits while it is mounted. The focus starts in its first field and returns to where it came from. */
 export function Modal({ title, name, icon: Icon, description, onClose, busy, children, role, place, shape }: Props) {
   const [opener] = useState(() => pathTo(document.activeElement));
-  const [openedAt] = useState(() => performance.now());
+  const [clicked] = useState(() => ({ at: performance.now() }));
   const written = useRef(new Set<HTMLInputElement>());
   return (
     <Radix.Root open onOpenChange={(open) => open || busy || onClose?.()}>
@@ -49,9 +49,12 @@ export function Modal({ title, name, icon: Icon, description, onClose, busy, chi
             onInput={({ target }) => {
               if ((target as Element).matches(fields)) written.current.add(target as HTMLInputElement);
             }}
+            onClickCapture={() => {
+              clicked.at = performance.now(); // the dialog can become smaller, and the second one miss it
+            }}
             onInteractOutside={(event) => {
               const holdsWords = [...written.current].some((field) => field.isConnected && field.value.trim());
-              const isDouble = performance.now() - openedAt < DOUBLE_CLICK_MS;
+              const isDouble = performance.now() - clicked.at < DOUBLE_CLICK_MS;
               if (holdsWords || isDouble) event.preventDefault(); // a stray click costs no words
             }}
             onCloseAutoFocus={() => isWriting() || focusNear(opener)}
@@ -87,7 +90,7 @@ export function Modal({ title, name, icon: Icon, description, onClose, busy, chi
   );
 }
 
-/** So long after the click that has opened a dialog, from a menu too, the second one of a double click may come. */
+/** So long after a click in a dialog, or the one that has opened it, the second one of a double click may come. */
 const DOUBLE_CLICK_MS = 500;
 
 /** What is written into these is work; what is searched for is not. */
