@@ -221,6 +221,13 @@ test.each([
     'html, body { height: 100%; overflow-x: hidden } body { position: relative } hr { position: absolute; left: 99% }',
     '<hr style="width: 50%"><p style="margin-top: 1200px">Last.</p>',
   ],
+  ['places its texts freely', 2, 'body { overflow-x: hidden } p { position: absolute; top: 1200px }', '<p>Last.</p>'],
+  [
+    'holds more than a line in a link',
+    2,
+    'a { overflow: hidden } b { float: left; padding-top: 1200px }',
+    '<a><b>Last.</b></a>',
+  ],
 ])('a page in HTML that %s is printed in its own size', async (_what, sheets, css, html) => {
   const host = new OutputHost();
   host.write('page.html', `<style>${css}</style>${html}`);

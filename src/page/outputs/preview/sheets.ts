@@ -6,7 +6,7 @@ interface Size {
 /**
  * Prepares a page in a frame for its print, in which it is cut wherever a sheet ends: the printer knows nothing of what
  * stands in a frame. Each line of text and each picture that would lie across an edge moves to the next sheet. Gives the
- * height of all sheets that it takes.
+ * height of the page.
  */
 export function layOnSheets(page: Document, sheet: Size): number {
   const { documentElement: root } = page;
@@ -19,35 +19,14 @@ export function layOnSheets(page: Document, sheet: Size): number {
   }
   // What moves can bring something else to an edge: cells of a table stand in the middle of their row.
   for (let round = 0; round < 3 && moveAll(page, sheet.height, scale); round++);
-  return Math.ceil((endOf(page, sheet.height) - 1) / sheet.height) * sheet.height;
-}
-
-/** Where the last thing ends that can be seen. The frames and margins around it need no sheet of their own. */
-function endOf(page: Document, sheetHeight: number): number {
-  const bare = [...page.querySelectorAll('body :not(:has(*))')].filter(({ textContent }) => !textContent?.trim());
-  const drawn = bare.map((part) => ({ part, place: part.getBoundingClientRect() }));
-  const edgeOf = cutsOf(page);
-  return [...drawn, ...piecesOf(page, sheetHeight)].reduce(
-    (end, { part, place }) => Math.max(end, Math.min(place.bottom, edgeOf(part))),
-    0,
-  );
-}
-
-/** Tells where something is cut off by what stands around it, such as the closed answer to a question. */
-function cutsOf({ documentElement: root }: Document): (part: Element | Text) => number {
-  const edges = new Map<Element, number>([[root, Number.POSITIVE_INFINITY]]);
-  return function edgeOf(part) {
-    const isLoose = !('splitText' in part) && /absolute|fixed/.test(getComputedStyle(part).position);
-    const around = isLoose ? (part as HTMLElement).offsetParent : part.parentElement;
-    if (!around) return Number.POSITIVE_INFINITY;
-    let edge = edges.get(around);
-    if (edge === undefined) {
-      const isCut = getComputedStyle(around).overflowY !== 'visible';
-      edge = Math.min(edgeOf(around), isCut ? around.getBoundingClientRect().bottom : Number.POSITIVE_INFINITY);
-      edges.set(around, edge);
-    }
-    return edge;
-  };
+  // This counts the root itself as if it had not been made smaller, but what reaches out of it as it is.
+  const reach = root.scrollHeight > root.offsetHeight + 1 ? root.scrollHeight : 0;
+  const height = Math.max(reach, root.getBoundingClientRect().bottom);
+  const end = height - (height % sheet.height);
+  const isNeeded = ({ place }: Piece) => place.bottom > end + 1;
+  // The margins of a page that fills the window need no sheet of their own.
+  const isBlank = end > 0 && height - end < sheet.height / 10 && !piecesOf(page, sheet.height).some(isNeeded);
+  return isBlank ? end : height;
 }
 
 /** What is as high as the window is as high as a sheet. Left to the browser, it would be as high as the whole page. */
