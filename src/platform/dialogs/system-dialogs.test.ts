@@ -42,6 +42,7 @@ test('a dialog that fails is told, and is not one that was cancelled', async () 
     [osascript, "execution error: Error: Can't convert types. (-1700)", 1, "Can't convert types"],
     [zenity, '', 1, null],
     [zenity, 'This option is not available', 255, 'This option is not available'],
+    [zenity, 'Gtk-WARNING: cannot open display: :9', 1, 'cannot open display'],
     [powershell, '', 3, null],
     [powershell, 'Cannot find type', 1, 'Cannot find type'],
   ] as const) {

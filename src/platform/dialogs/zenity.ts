@@ -19,7 +19,8 @@ const proposal = (path: string) => `--filename=${isAbsolute(path) ? path : join(
 /** The dialogs of GTK. */
 export const zenity: DialogProgram = {
   program: 'zenity',
-  failed: (exitCode) => exitCode > 1, // as where the language of the user is not installed
+  // As where the language of the user is not installed. Without a display, it ends like one that was cancelled.
+  failed: (exitCode, complaint) => exitCode > 1 || /(?:cannot|Failed to) open display/.test(complaint),
   pick: ({ kind, many, title, filter }) => ({
     args: [
       ...['--file-selection', proposal('./')],
