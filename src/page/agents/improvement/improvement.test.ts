@@ -90,7 +90,7 @@ test('a request that was not sent outlasts a stray click, the dialog and the win
   await page.reload();
   const agents = await new AgentsScreen(page).open();
   const stopClock = (at: number) => page.evaluate((at) => Object.assign(performance, { now: () => at }), at);
-  await stopClock(-1_000); // no computer is too slow for what follows
+  await stopClock(-2_000); // no computer is too slow for what follows, or too fast
   await agents.choose('Network Query', 'Improve');
   await field.waitFor();
   await page.mouse.down(); // the second one of a double click, beside the dialog
@@ -99,7 +99,7 @@ test('a request that was not sent outlasts a stray click, the dialog and the win
   const focused = page.locator('textarea:focus');
   expect(await focused.inputValue()).toBe('It counts wrongly.');
   await focused.fill('');
-  await stopClock(0);
+  await stopClock(-1_000);
   await dialog.getByRole('heading').first().click();
   await page.mouse.click(5, 5); // as when the first one has made the dialog smaller
   await page.evaluate(() => Reflect.deleteProperty(performance, 'now'));
