@@ -9,7 +9,12 @@ const site = { projectDirectory: '/work/site', packages: ['npm:tools'], skills: 
 const creation = (more: object = {}): TestRequest => ['agents.create', { name: 'Web', coding: site, ...more }];
 
 /** What the user is shown when "Create agent" asks for this, and whether it is done. */
-async function answered(request: TestRequest, answer: boolean | undefined, canAsk = true) {
+async function answered(
+  request: TestRequest,
+  answer: boolean | undefined,
+  canAsk = true,
+  services: Parameters<typeof createTestInvoker>[0] = {},
+) {
   const shown: Question[] = [];
   const desktop = {
     canAsk,
@@ -29,8 +34,9 @@ async function answered(request: TestRequest, answer: boolean | undefined, canAs
       plannedFor: async () => [{ prompt: 'Tidy up.' } as never],
       connectionSources: async () => [],
     },
+    ...services,
   });
-  const run: TestRun = { as: 'create-agent', usersWords: 'Make one for /work/site with npm:tools.' };
+  const run: TestRun = { as: 'create-agent', sessionId: 'chat', usersWords: 'Make one for /work/site with npm:tools.' };
   return { shown, done: (await ask(request, run)).ok };
 }
 
@@ -76,6 +82,20 @@ test.each<[TestRequest, Omit<Question, 'asker'>]>([
   const shown = [{ asker: 'create-agent', ...question }];
   expect(await answered(request, true)).toEqual({ shown, done: true });
   expect(await answered(request, false)).toEqual({ shown, done: false });
+});
+
+test('before a new agent gets its programs, what is planned for it is shown whole, whatever else it is told', async () => {
+  const tools = [{ operation: 'agents.create', effect: { kind: 'agent-saved', agentId: 'writer' } }];
+  const earlier = { executions: [{ id: 'earlier', sessionId: 'chat' }], nextOffset: null };
+  const records = {
+    list: async () => earlier as never,
+    find: async () => ({ tools }) as never,
+    readSnapshot: async () => ({ context: {} }) as never,
+  };
+  const patch = { coding: site, purpose: 'Checks links.' };
+  const request: TestRequest = ['agents.update', { agentId: 'writer', expectedRevision: 1, patch }];
+  const { shown } = await answered(request, true, true, { records });
+  expect(shown).toMatchObject([{ text: `${powers}\n\nTidy up.`, instructions: 'Checks links.\nWrite.\nBe good.' }]);
 });
 
 test.each<TestRequest>([

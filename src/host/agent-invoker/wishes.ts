@@ -50,7 +50,7 @@ const equippedBy = remembered((_run: AskingRun) => new Set<unknown>());
 
 /** Programs and files that an agent gets, and whatever one that can run programs is to go by. */
 async function newAbilities(asking: Asking): Promise<Wish | Answer> {
-  const { contract, input, operation, run } = asking;
+  const { contract, input, operation, run, services } = asking;
   const isSuggestion = operation === 'agents.improvements.evolve' && !input.autoApply;
   if (isSuggestion || isAmong(operation, harmless)) return undefined;
   const isUnshown = contract?.replacesAgent || isAmong(operation, unshown);
@@ -75,16 +75,16 @@ async function newAbilities(asking: Asking): Promise<Wish | Answer> {
   if (!runs) return { kind: 'files', name, needs };
   const isFirst = !!agent && !runsPrograms(agent); // anybody can have written what it goes by already
   const told = [...texts, ...(isFirst ? await textsOf(asking, agent) : [])];
+  // What agents have planned for it is shown whole, like each task: from now on, it would run programs for that as well.
+  const tasks = isFirst ? (await services.schedules.plannedFor(agent.id)).map(({ prompt }) => prompt) : [];
   const isNew = !agent || (isMade && isFirst);
   const wish: Wish = { kind: 'programs', name, needsName: isInstructed && !isMade, needs, times };
-  return isNew ? { ...wish, instructions: told } : { ...wish, texts: told };
+  return isNew ? { ...wish, texts: tasks, instructions: told } : { ...wish, texts: [...tasks, ...told] };
 }
 
-/** What agents have planned for it stands first: from now on, it would run programs for that as well. */
 async function textsOf({ services }: Asking, { id, name }: AgentRecordSchema): Promise<string[]> {
-  const tasks = (await services.schedules.plannedFor(id)).map(({ prompt }) => prompt);
   const { config, resources } = (await services.improvements.read(id)).state;
-  return [...tasks, ...textsIn([config, ...resources.values()]).filter((text) => text !== name)];
+  return textsIn([config, ...resources.values()]).filter((text) => text !== name);
 }
 
 /** Nothing comes of a suggestion until the user has looked at it, and what is taken away can be had again. */
