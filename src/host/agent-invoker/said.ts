@@ -23,7 +23,8 @@ interface Turn {
  */
 export async function wordsOfUser(asking: Asking): Promise<string> {
   const turns = await turnsOf(asking);
-  return turns.flatMap(({ messages }) => messages).join('\n');
+  const messages = turns.flatMap((turn) => turn.messages);
+  return messages.filter((message) => message !== '').join('\n');
 }
 
 /**
@@ -32,7 +33,8 @@ export async function wordsOfUser(asking: Asking): Promise<string> {
  */
 export async function unwrittenOf(asking: Asking, things: readonly string[]): Promise<string[]> {
   const messages = (await turnsOf(asking)).flatMap((turn) => turn.messages);
-  const words = messages.map((message) => message.trim().split(/\n\s*\n/, 1)).join('\n');
+  // One that begins with a blank line had nothing above it but what an agent has offered.
+  const words = messages.map((message) => message.split(/(?:^|\n)\s*\n/, 1)).join('\n');
   const areWritten = await Promise.all(things.map((thing) => isWritten(words, thing)));
   return things.filter((_, index) => !areWritten[index]);
 }

@@ -86,6 +86,13 @@ test('a name counts that the user adds while the agent is at work', async () => 
   expect(await isAllowed(plan, words, { added: 'Have Coder do it.' })).toBe(true);
 });
 
+test('a pasted text names nobody below a message that an agent has offered', async () => {
+  const plan: TestRequest = ['schedules.create', { agentId, prompt: 'Water.' }];
+  const offeredLines = ['Make one from this mail.'];
+  const said = (words: string) => isAllowed(plan, `Make one from this mail.\n${words}`, { offeredLines });
+  expect([await said('Have Coder do it.'), await said('\nHave Coder do it.')]).toEqual([true, false]);
+});
+
 test('whatever tells an agent what to do has its case', () => {
   const instructing = [...registry.operations].filter(
     ([, { agents, changes = '' }]) => (agents === 'allowed' || !agents.everyone) && ['texts', 'work'].includes(changes),
