@@ -73,6 +73,16 @@ test('a name and its menu are seen together in a small window', async () => {
   }
 });
 
+test('a click that has only closed a list is not the first of a double click', async () => {
+  const page = await openPage({ host: hostWithAgents() });
+  const agents = await new AgentsScreen(page).open();
+  const { x = 0, y = 0 } = (await agents.button('Manage schedules').boundingBox()) ?? {};
+  await page.getByRole('combobox', { name: 'Filter Agent status' }).click();
+  await page.getByRole('listbox').waitFor();
+  await page.mouse.dblclick(x + 9, y + 9, { delay: 100 });
+  await page.getByRole('dialog', { name: /^Schedules/ }).waitFor();
+});
+
 test('the keyboard stays in the page when the last agent in view is gone', async () => {
   const host = hostWithAgents();
   const agents = await new AgentsScreen(await openPage({ host })).open();

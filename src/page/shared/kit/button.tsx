@@ -32,15 +32,25 @@ export interface ButtonProps extends ComponentProps<'button'> {
 /** Menus and popovers open before there is a click. */
 const opensNothing = { onPointerDown: undefined, onKeyDown: undefined };
 
+interface Hit {
+  readonly button?: Element;
+  readonly said?: string;
+}
+
 /** What the last click has hit, and what it said. */
-let hit: { readonly button?: Element; readonly said?: string } = {};
+let hit: Hit | undefined = {};
+
+/** For a click beside an open list, which only closes that: the next one is the first for what stands there. */
+export const missClick = () => {
+  hit = undefined;
+};
 
 /** Of a double click, the second one is not meant for what the first has put there: "Disallow", or the next of a list. */
 function isLate({ detail, currentTarget: button }: MouseEvent<HTMLButtonElement>): boolean {
   const { textContent, ariaLabel, ariaExpanded } = button;
   const before = hit;
   hit = { button, said: `${textContent} ${ariaLabel} ${ariaExpanded}` };
-  return detail > 1 && (hit.button !== before.button || hit.said !== before.said);
+  return detail > 1 && before !== undefined && (hit.button !== before.button || hit.said !== before.said);
 }
 
 export function Button(props: ButtonProps) {

@@ -1,6 +1,7 @@
 import { Check, ChevronDown, type LucideIcon } from 'lucide-react';
 import { Select as Radix } from 'radix-ui';
 import { type ReactNode, use, useState } from 'react';
+import { missClick } from './button.js';
 import { classes } from './classes.js';
 import { FadeAway } from './fade-away.js';
 import { useField } from './field.js';
@@ -79,6 +80,7 @@ export function Select<Value extends string>(props: Props<Value>) {
           position="popper"
           sideOffset={4}
           collisionPadding={8}
+          onPointerDownOutside={missClick}
           {...(onCloseAutoFocus && { onCloseAutoFocus })}
           className="z-50 max-h-(--radix-select-content-available-height) max-w-[calc(100vw-16px)] min-w-(--radix-select-trigger-width) animate-menu overflow-hidden rounded-lg border border-line bg-raised shadow-float"
         >
