@@ -163,7 +163,7 @@ test('the user is asked for an agent in the words of the application, whose plac
   expect(desktop.opened).toMatchObject([
     {
       message: 'Let “A read this? B” read this?',
-      detail: `“Ask” asks for this:\n\n│\u00a0${path.slice(0, 55)}\n│\u00a0${path.slice(55)}`,
+      detail: `“Ask” asks for this:\n\n│\u00a0${path.slice(0, 56)}\n│\u00a0${path.slice(56)}`,
     },
   ]);
 });
@@ -189,7 +189,9 @@ test('of long instructions for a new agent, the user sees the beginning and how 
   const question = { kind: 'programs', asker: 'Create agent', name: 'Web', text: '/work/site', instructions } as const;
   await service.allows(question, AbortSignal.timeout(1e6));
   const [{ detail = '' } = {}] = desktop.opened as { detail?: string }[];
-  expect(detail).toMatch(
-    /\n\n│\u00a0\/work\/site\n│\u00a0\n│\u00a0(?:Be good\. ?){90,}.*\n… and \d+ more characters, /,
-  );
+  const [path, , ...told] = detail.split('\n').slice(2);
+  const rest = told.pop();
+  expect(path).toBe('│\u00a0/work/site');
+  expect(told).toEqual(Array(18).fill(expect.stringMatching(/^│\u00a0Be good\. .{20,}$/))); // no line is left to the dialog
+  expect(rest).toMatch(/^… and \d+ more characters, /);
 });

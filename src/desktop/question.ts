@@ -1,3 +1,4 @@
+import { cutText } from '../kernel/text.js';
 import type { Question as Dialog } from '../platform/desktop.js';
 import type { HostTexts, Times } from './texts.js';
 
@@ -31,45 +32,52 @@ const unreadable = [
 /** Whether a dialog shows the text whole, and all as it is. */
 export const isReadable = ({ text, times, instructions = '' }: Question): boolean =>
   !unreadable.some((signs) => signs.test(`${text}\n${instructions}`)) &&
-  heightOf(withPlainBlanks(text)) + (times ? 1 : 0) <= MAX_LINES;
-
-const heightOf = (text: string): number =>
-  text.split('\n').reduce((sum, line) => sum + Math.ceil((Buffer.byteLength(line) + 1) / LINE_BYTES), 0);
-
-/** As much as there is room for. */
-function beginningOf(text: string, room: number): string {
-  const signs = [...text.slice(0, MAX_LINES * LINE_BYTES)];
-  while (signs.length > 0 && heightOf(signs.join('')) > room) signs.pop();
-  return signs.join('').trimEnd();
-}
+  linesOf(text).length + (times ? 1 : 0) <= MAX_LINES;
 
 /** The application's own words stand before those of agents, whose lines are marked, so that these can't pass for them. */
 export function dialogOf(question: Question, title: string, texts: HostTexts): Dialog {
-  const { kind, asker, name, times } = question;
+  const { kind, asker, name, text, times, instructions = '' } = question;
   const { asks, rest, accept, cancel } = texts.wishing;
-  const text = withPlainBlanks(times ? `${question.text}\n${texts.wishing.times(times)}` : question.text);
-  const instructions = withPlainBlanks(question.instructions ?? '').trim();
-  const beginning = beginningOf(instructions, MAX_LINES - heightOf(text) - 1);
-  const hidden = instructions.slice(beginning.length).trim();
-  const quoted = withBreaks([text, beginning].filter((part) => part !== '').join('\n\n')).replace(/^/gm, '│\u00a0');
+  const lines = linesOf(times ? `${text}\n${texts.wishing.times(times)}` : text);
+  const told = linesOf(instructions.trim());
+  const beginning = told.splice(0, Math.max(0, MAX_LINES - lines.length - 1));
+  const hidden = told.join('').length;
+  const quoted = [lines, beginning].flatMap((part) => part.join('\n') || []).join('\n\n');
   return {
     title,
     ...{ accept, cancel },
     message: withBreaks(texts.wishes[kind](label(name))),
-    detail: `${withBreaks(asks(label(asker)))}\n\n${quoted}${hidden && `\n${rest(hidden.length)}`}`,
+    detail: `${withBreaks(asks(label(asker)))}\n\n${quoted.replace(/^/gm, '│\u00a0')}${hidden ? `\n${rest(hidden)}` : ''}`,
   };
+}
+
+/**
+ * As a dialog shows them: it would break longer ones itself, and leave the rest without a mark. Many blanks or tabs would push
+ * others out of sight, and some dialogs start a new line at each carriage return.
+ */
+const linesOf = (text: string): string[] =>
+  text
+    .replace(/\r\n?/g, '\n')
+    .replace(/[^\S\n]/g, ' ')
+    .replace(/ {9,}/g, ' '.repeat(8))
+    .split('\n')
+    .flatMap(brokenLine);
+
+/** Ends each part behind a word, if there is one. */
+function brokenLine(line: string): string[] {
+  const parts: string[] = [];
+  for (let start = 0; ; ) {
+    const part = cutText(line, { bytes: LINE_BYTES }, start);
+    if (start + part.length === line.length) return [...parts, part];
+    const length = part.lastIndexOf(' ') + 1 || part.length;
+    parts.push(part.slice(0, length).trimEnd());
+    start += length;
+  }
 }
 
 /** Stands in quotation marks, and can't end them. */
 const label = (name: string): string =>
   name.replace(/[“”「」\u2800\p{C}\p{Z}\p{Default_Ignorable_Code_Point}]+/gu, ' ').trim();
-
-/** Many blanks or tabs would push others out of sight, and some dialogs start a new line at each carriage return. */
-const withPlainBlanks = (text: string): string =>
-  text
-    .replace(/\r\n?/g, '\n')
-    .replace(/[^\S\n]/g, ' ')
-    .replace(/ {9,}/g, ' '.repeat(8));
 
 /** Dialogs cut off what they can't break, or grow beyond the screen with it. */
 const withBreaks = (text: string): string => text.replace(/[^\s\p{Ideographic}]{55}(?=[^\s\p{Ideographic}])/gu, '$&\n');

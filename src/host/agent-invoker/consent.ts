@@ -93,6 +93,6 @@ export class Consent {
 const DECLINED =
   'The user was asked and has not allowed it. Do not ask again unless they change their mind; after two refusals, the application asks them only in a new conversation. Say what could not be done, and that they can do it themselves in the application.';
 const UNREADABLE =
-  'The user is asked about this, and a dialog has to show it whole: at most 1,100 characters in 20 lines, and none that are invisible. Make it shorter, or leave it to the user, who can do it in Agent Settings or say it to that Agent. Longer texts of an Agent can be suggested: Create agent does it with agents.improvements.prepare.';
+  'The user is asked about this, and a dialog has to show it whole: at most 1,000 characters in 20 lines, and none that are invisible. Make it shorter, or leave it to the user, who can do it in Agent Settings or say it to that Agent. Longer texts of an Agent can be suggested: Create agent does it with agents.improvements.prepare.';
 const UNWRITTEN =
   'The user could not be asked: that takes a conversation, a display, and on Linux zenity or kdialog. So they have to write each of these as it stands here, in the first paragraph of a message, or do this in the application or from the command line:';
