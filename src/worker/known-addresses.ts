@@ -39,9 +39,9 @@ export class KnownAddresses {
   /** `given` is what the text can merely repeat: nobody else has written that. */
   hear(text: string, given: unknown = {}, into = this.#known): void {
     const repeated = textsIn(given).map((value) => value.toLowerCase());
-    const spelledOut = repeated.flatMap(addressesIn).map((value) => value.toLowerCase());
+    const spelledOut = [...repeated, ...repeated.flatMap(addressesIn).map((value) => value.toLowerCase())];
     const isRepeated = (address: string) =>
-      [...repeated, ...spelledOut].some((value) => value.includes(address.replace(/^\w+:\/\//, ''))) ||
+      spelledOut.some((value) => value.includes(address.replace(/^\w+:\/\//, ''))) ||
       repeated.some((value) => value.length >= MIN_SHARED_CHARS && address.includes(value));
     for (const address of addressesIn(text)) {
       if (!isRepeated(address.toLowerCase())) into.add(address);

@@ -12,7 +12,7 @@ const builtIn = [
 /** Digits behind the fifteenth are not shown in a workbook either: 0.1 + 0.2 is 0.3. */
 export const plainNumber = (value: number): string => String(Number(value.toPrecision(15)));
 
-type Shown = (value: number, startsIn1904: boolean) => string;
+export type Shown = (value: number, startsIn1904: boolean) => string;
 
 /** How a number is shown: as a day, a time, or with its unit, and then with the digits that the format leaves out. */
 export function numberFormat(id: number, code?: string): Shown {

@@ -1,5 +1,5 @@
 import { STRUCK } from '../struck-text.js';
-import { numberFormat, plainNumber } from './number-formats.js';
+import { numberFormat, plainNumber, type Shown } from './number-formats.js';
 import { isOn, Runs } from './runs.js';
 import { attributeOf, decoded, type Tag, tagsOf, targetsOf } from './xml.js';
 
@@ -23,7 +23,7 @@ interface Shared {
 /** How a cell shows what it holds. */
 interface Style {
   readonly isStruck: boolean;
-  readonly format: (value: number, startsIn1904: boolean) => string;
+  readonly format: Shown;
 }
 
 /** All sheets in their order, with numbers for rows and letters for columns. Columns without a value are left out. */

@@ -20,6 +20,8 @@ const RESERVED_TOKENS = 20_000;
 const LEAST_ANSWER_TOKENS = 1024;
 /** Whoever takes no more at once could not go on with the conversation either. */
 const LEAST_TOKENS = 2000;
+/** In place of a summary, when the request for it was too long itself. */
+export const TOO_LONG = Symbol('too long');
 
 /** The most that a request may hold, so that the answer still has room. */
 const requestLimit = ({ contextWindow }: Model) =>
@@ -73,7 +75,7 @@ export async function compact(
   history: ModelHistory,
   request: string,
   model: Model,
-  ask: (systemPrompt: string, question: string) => Promise<string | 'too long' | undefined>,
+  ask: (systemPrompt: string, question: string) => Promise<string | typeof TOO_LONG | undefined>,
   mostTokens = requestLimit(model),
 ): Promise<Compaction | undefined> {
   const { summary: earlier, messages } = history;
@@ -88,8 +90,8 @@ export async function compact(
   for (const part of inSteps(all.slice(0, first), limit / 2)) {
     const before = summary && `The memory so far, to be merged with what follows:\n\n${summary}\n\n`;
     const merged = await ask(PROMPT, `${before}The conversation:\n\n${part}`);
-    if (merged === 'too long' && limit > LEAST_TOKENS) return compact(history, request, model, ask, limit / 2);
-    if (!merged || merged === 'too long') return undefined;
+    if (merged === TOO_LONG && limit > LEAST_TOKENS) return compact(history, request, model, ask, limit / 2);
+    if (!merged || merged === TOO_LONG) return undefined;
     summary = merged;
   }
   // Long work on one request outlives several summaries, and each would tell it less exactly.

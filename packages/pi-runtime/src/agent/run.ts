@@ -9,7 +9,7 @@ import type {
   UserMessage,
 } from '../types.js';
 import type { Answer } from './answer-stream.js';
-import { compact, isNearLimit } from './compaction.js';
+import { compact, isNearLimit, TOO_LONG } from './compaction.js';
 import { type ModelCalls, newCallId } from './model-calls.js';
 import { lostCall, saysNothing, withoutFalseEnd } from './no-answer.js';
 import { Patience } from './patience.js';
@@ -172,7 +172,7 @@ export class Run {
     return compaction !== undefined;
   }
 
-  private async summarise(systemPrompt: string, question: string): Promise<string | 'too long' | undefined> {
+  private async summarise(systemPrompt: string, question: string): Promise<string | typeof TOO_LONG | undefined> {
     const messages: UserMessage[] = [{ role: 'user', content: question, timestamp: Date.now() }];
     const context = { systemPrompt, messages, tools: [] };
     const request = { model: this.state.model, thinkingLevel: 'off' as const, context };
@@ -181,7 +181,7 @@ export class Run {
       const answer = await this.calls.ask(request, 'compaction', this.signal);
       const { stopReason } = answer.message;
       if (stopReason === 'stop' || stopReason === 'length') return messageText(answer.message);
-      if (answer.contextOverflow) return 'too long';
+      if (answer.contextOverflow) return TOO_LONG;
       if (!(await this.pause(answer, patience))) return undefined;
     }
   }
