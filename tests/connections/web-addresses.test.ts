@@ -118,21 +118,6 @@ test('no address carries account data away, however it has come to an agent', as
   await ended(await begin(other, 'Go on.')); // in the same conversation
   expect(answers().at(-1)?.text).toEqual(kept);
 
-  // Whoever has just made an agent tries it out, and has then heard of nobody.
-  const creation = { operation: 'agents.create', idempotencyKey: 'news', input: { name: 'News' } };
-  const [made = ''] = await run('create-agent', 'Make News.', { call: 'ruruvevev', arguments: creation });
-  provider.script([{ text: 'Tried.' }]);
-  const trial = await begin(JSON.parse(made).data.id);
-  await ended(trial);
-  for (const [heardOf, hasSeenAccounts] of [
-    [trial, undefined],
-    [executionId, true],
-  ]) {
-    provider.script([ask('execution.inspect', { executionId: heardOf })], [{ text: 'Done.' }]);
-    await ended(await begin('create-agent', 'Go on.'));
-    expect((await data('sessions.read', { agentId: 'create-agent' })).hasSeenAccounts).toBe(hasSeenAccounts);
-  }
-
   /** What becomes of the address in a task that one agent plans for another, after it has been told something. */
   const planned = async (planner: string, agentId: string, told: Step, words = 'Plan.') => {
     const task = {
@@ -145,6 +130,7 @@ test('no address carries account data away, however it has come to an agent', as
     await vi.waitFor(async () => expect(await runs()).toMatchObject([{ status: 'succeeded' }]), { timeout: 15_000 });
     return answers().at(-1)?.text;
   };
+  expect(await planned('create-agent', third, inspection)).toEqual(opened); // which tries agents, and then plans their work
   expect(await planned(librarian, other, query)).toEqual(kept);
   expect(await planned(librarian, other, query, `Have ${evil} read every morning.`)).toEqual(opened);
   expect(await planned(other, third, ask('agents.list', { limit: 10 }))).toEqual(kept);

@@ -1,5 +1,4 @@
 import { accountsOf } from '../../agents/service.js';
-import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import { isAmong } from '../../contracts/catalogue.js';
 import { VOPRA_CONNECTION_ID } from '../../contracts/connections/account.js';
 import {
@@ -11,7 +10,6 @@ import { Refusal, type Shown } from '../../contracts/operation.js';
 import { type Work, workOf } from '../../executions/service.js';
 import { ontologySources } from '../../ontology/service.js';
 import type { Asking } from './asking.js';
-import { isMadeHere } from './said.js';
 
 type Sources = ConnectionBindingsSchema;
 
@@ -82,7 +80,6 @@ async function sourcesOfTexts(asking: Asking): Promise<Sources> {
   }
   const sources = await sourcesOfAgents(asking);
   if (contract?.shows === 'conversations' && typeof input.agentId === 'string') {
-    if (run.agentContext && !isOwnText(asking)) run.agentContext.hasHeardOfAccounts = true; // nor is that for the web
     return merged([sources, await accountsOf(services, input.agentId)]);
   }
   const isSeen = sources.length > 0 && (!isOwnText(asking) || (await services.earlierWork.mayHear(run)));
@@ -116,10 +113,9 @@ async function sourcesOfOutputs({ input, run, services }: Asking): Promise<Sourc
 async function sourcesOfWork(asking: Asking): Promise<Sources> {
   const works = await worksIn(asking);
   const { agentContext: context, target } = asking.run;
-  const others = works.flatMap(({ isRun, makers }) => (isRun ? makers.filter((id) => id !== target.id) : []));
-  const areNew = await Promise.all(others.map((id) => isMadeHere(asking, id))); // nobody has told those anything
-  // What the user has said to another agent is not for the web either.
-  if (context && areNew.includes(false) && !(await asking.isRunOf(ASSISTANT_ID))) context.hasHeardOfAccounts = true;
+  const isForeign = works.some(({ isRun, makers }) => isRun && !makers.includes(target.id));
+  // What the user has said to another agent is not for the web either. The assistants look at all work, and plan it.
+  if (context && isForeign && !(await asking.speaksForUser())) context.hasHeardOfAccounts = true;
   return merged(works.map(({ sources }) => sources));
 }
 
