@@ -15,6 +15,7 @@ test.each([
   ['Persian beside Latin', 'PDF\u200c\u0647\u0627', true],
   ['Hebrew with all its signs', '\u05d1\u05bc\u05b0\u05e8\u05b5\u05d0\u05e9\u05c1\u05b4\u0596\u05d9\u05ea', true],
   ['twenty lines', 'a\r\n'.repeat(19), true],
+  ['as many Chinese characters as agents are told', '字'.repeat(330), true],
 ])('whether the user can read it: %s', (_, text, readable) => {
   expect(isReadable(asking(text))).toBe(readable);
 });

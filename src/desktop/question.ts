@@ -13,7 +13,10 @@ export interface Question {
   readonly text: string;
   /** When and how often. */
   readonly times?: Times;
-  /** What a new agent is told besides. It can be longer than any dialog, and is shown as far as there is room. */
+  /**
+   * What a new agent is told besides, or what the user has written or allowed before. It can be longer than any dialog, and is
+   * shown as far as there is room.
+   */
   readonly instructions?: string;
 }
 
@@ -38,7 +41,7 @@ export const isReadable = ({ text, times, instructions = '' }: Question): boolea
 export function dialogOf(question: Question, title: string, texts: HostTexts): Dialog {
   const { kind, asker, name, text, times, instructions = '' } = question;
   const { asks, rest, accept, cancel } = texts.wishing;
-  const lines = linesOf(times ? `${text}\n${texts.wishing.times(times)}` : text);
+  const lines = linesOf([text, times ? texts.wishing.times(times) : ''].filter((part) => part !== '').join('\n'));
   const told = linesOf(instructions.trim());
   const beginning = told.splice(0, Math.max(0, MAX_LINES - lines.length - 1));
   const hidden = told.join('').length;

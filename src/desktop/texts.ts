@@ -42,7 +42,7 @@ const english = {
       const often = { once: 'once', interval, daily: 'every day', weekly: 'every week' };
       return `${timeOf(times, 'en')}, ${often[times.recurrence]}`;
     },
-    rest: (characters: number) => `… and ${characters} more characters, which stand in the Agent’s folder then.`,
+    rest: (characters: number) => `… and ${characters} more characters, which the application shows you, too.`,
     cancel: 'Don’t allow',
     accept: 'Allow',
   },
@@ -93,7 +93,7 @@ const chinese: HostTexts = {
       const often = { once: '一次', interval: `每 ${times.intervalMinutes} 分鐘`, daily: '每天', weekly: '每週' };
       return `${timeOf(times, 'zh-TW')}，${often[times.recurrence]}`;
     },
-    rest: (characters) => `… 還有 ${characters} 個字元，之後可在 Agent 的資料夾中查看。`,
+    rest: (characters) => `… 還有 ${characters} 個字元，可在應用程式中查看。`,
     cancel: '不允許',
     accept: '允許',
   },

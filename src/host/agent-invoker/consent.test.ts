@@ -67,9 +67,12 @@ test.each<[TestRequest, Omit<Question, 'asker'>]>([
   ],
   [
     ['schedules.update', { ...task, recurrence: 'daily' }],
-    { kind: 'change', name: 'News', text: 'Write.', times: { ...times, recurrence: 'daily' } },
+    { kind: 'change', name: 'News', text: '', instructions: 'Write.', times: { ...times, recurrence: 'daily' } },
   ],
-  [['schedules.update', task], { kind: 'change', name: 'News', text: 'Write.', times }],
+  [
+    ['schedules.update', { ...task, prompt: 'Write more.' }],
+    { kind: 'change', name: 'News', text: 'Write more.', times },
+  ],
   [
     ['skills.library.import', { source: 'https://tea.example/?pin=4711' }],
     { kind: 'files', name: 'create-agent', text: 'https://tea.example/?pin=4711' },
@@ -198,6 +201,43 @@ test.each([
   });
   const words = { prompt: 'Tidy up.', usersWords: 'Tidy up.', offeredLines, added: 'Coder is quick.' };
   expect(await ask(['agents.handoff', { targetId: 'coder' }], { as, ...words })).toMatchObject({ ok: !isAsked });
+  expect(allows).toHaveBeenCalledTimes(isAsked ? 1 : 0);
+});
+
+const long = '處理網站上的這個錯誤。'.repeat(40);
+const { id: scheduleId, ...settings } = planned;
+test.each<[string, TestRequest, TestRun, isAsked: boolean]>([
+  ['their request', ['agents.handoff', { targetId: 'coder' }], { as: 'dar-idovad' }, true],
+  [
+    'what an agent has offered',
+    ['agents.handoff', { targetId: 'coder' }],
+    { as: 'dar-idovad', offeredLines: ['A'] },
+    false,
+  ],
+  ['a saved task', ['execution.start', { target, intent: 'activation' }], {}, true],
+  ['another task', ['execution.start', { target, intent: 'activation', prompt: `${long}.` }], {}, false],
+  [
+    'the task that they have planned',
+    ['schedules.update', { ...settings, scheduleId, expectedRevision: 1, prompt: long }],
+    {},
+    true,
+  ],
+  ['the same before it is deleted', ['schedules.delete', { scheduleId, confirm: true }], {}, true],
+])('what the user knows can be longer than a dialog: %s', async (_, request, run, isAsked) => {
+  const allows = vi.fn(async () => true);
+  const coder = { name: 'Coder', bash: true, defaultTask: long, ownership: 'system', directory: '/a', inputs: [] };
+  const { ask } = createTestInvoker({
+    consent: new Consent({ canAsk: true, allows }),
+    agents: { get: async (id) => ({ ...coder, id }) as never, list: async () => [], recordResourceSources: vi.fn() },
+    schedules: {
+      hasRun: async () => false,
+      ownersOf: async () => ({ schedule: { agentId: 'coder', name: 'News', prompt: long } }) as never,
+      plannedFor: async () => [],
+      connectionSources: async () => [],
+    },
+  });
+  const words = { prompt: long, usersWords: long };
+  expect(await ask(request, { as: 'create-agent', ...words, ...run })).toMatchObject({ ok: isAsked });
   expect(allows).toHaveBeenCalledTimes(isAsked ? 1 : 0);
 });
 

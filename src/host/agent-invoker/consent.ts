@@ -39,16 +39,17 @@ export class Consent {
 
   constructor(private readonly desktop: Pick<DesktopService, 'allows' | 'canAsk'> | undefined) {}
 
-  /** Why the user does not allow it; undefined when they do. */
-  async refusalOf(asking: Asking, wish: Wish): Promise<string | undefined> {
-    const { kind, name, needsName, needs, texts = [], times, instructions = [] } = wish;
+  /** Why the user does not allow it; undefined when they do. Of texts that they know, a dialog shows how they begin. */
+  async refusalOf(asking: Asking, wish: Wish, known: readonly unknown[] = []): Promise<string | undefined> {
+    const { kind, name, needsName, needs, texts = [], times } = wish;
     const { context, contract, input, run, signal } = asking;
     if (context.actsForUser && run.intent === 'conversation' && this.desktop?.canAsk) {
       if (!contract?.input.safeParse(input).success) return undefined; // the operation says what is wrong
-      const parts = [needs, texts].map((part) => part.join('\n'));
+      const isKnown = (text: string) => known.includes(text);
+      const parts = [needs, texts.filter((text) => !isKnown(text))].map((part) => part.join('\n'));
       const text = parts.filter((part) => part !== '').join('\n\n');
-      const told = instructions.length > 0 && { instructions: instructions.join('\n') };
-      const now = { kind, name, text, ...told, asker: run.target.name };
+      const instructions = [...texts.filter(isKnown), ...(wish.instructions ?? [])].join('\n');
+      const now = { kind, name, text, ...(instructions && { instructions }), asker: run.target.name };
       const question = times ? { ...now, times } : now;
       if (!isReadable(question)) return UNREADABLE;
       const isAllowed = await this.#ask(asking, [question, now], wish.instructions && run.id);
@@ -93,6 +94,6 @@ export class Consent {
 const DECLINED =
   'The user was asked and has not allowed it. Do not ask again unless they change their mind; after two refusals, the application asks them only in a new conversation. Say what could not be done, and that they can do it themselves in the application.';
 const UNREADABLE =
-  'The user is asked about this, and a dialog has to show it whole: at most 1,000 characters in 20 lines, and none that are invisible. Make it shorter, or leave it to the user, who can do it in Agent Settings or say it to that Agent. Longer texts of an Agent can be suggested: Create agent does it with agents.improvements.prepare.';
+  'The user is asked about this, and a dialog has to show it whole: at most 20 lines, with 1,000 Latin letters or 330 Chinese characters, and none that are invisible. Make it shorter, or leave it to the user, who can do it in Agent Settings or say it to that Agent. Longer texts of an Agent can be suggested: Create agent does it with agents.improvements.prepare.';
 const UNWRITTEN =
   'The user could not be asked: that takes a conversation, a display, and on Linux zenity or kdialog. So they have to write each of these as it stands here, in the first paragraph of a message, or do this in the application or from the command line:';

@@ -37,12 +37,21 @@ export async function refusalByUser(asking: Asking, administers: boolean): Promi
   const wishing = wishes.get(operation) ?? (administers ? (administered.get(operation) ?? newAbilities) : undefined);
   const wish = await wishing?.(asking);
   if (typeof wish !== 'object') return wish;
-  const refusal = await services.consent.refusalOf(asking, wish);
+  const refusal = await services.consent.refusalOf(asking, wish, await knownTexts(asking));
   // Meanwhile, agents can change what the question was about.
   const isStill = refusal === undefined && JSON.stringify(await wishing?.(asking)) === JSON.stringify(wish);
   if (!isStill) return refusal ?? 'This is no longer what the user was asked about. Ask for it again.';
   if (wish.instructions) equippedBy(asking.run).add(asking.changedAgent ?? wish.name);
   return undefined;
+}
+
+/** Texts of the request that the user has written or has allowed the agent before. They can be longer than any dialog. */
+async function knownTexts(asking: Asking): Promise<readonly unknown[]> {
+  const { changedAgent, contract, run } = asking;
+  if (contract?.changes === 'request') return isOwnRequest(asking) ? [run.prompt] : [];
+  if (contract?.changes === 'work') return [(await agentOf(asking, changedAgent))?.defaultTask];
+  const { agentId: planner, schedule } = (contract?.changes === 'schedule' && (await scheduleOf(asking))) || {};
+  return planner === undefined ? [schedule?.prompt] : [];
 }
 
 /** New agents that a run has given their programs: by their ids, or by the names that they are made with. */
@@ -149,15 +158,19 @@ async function handedRequest(asking: Asking): Promise<Wish | undefined> {
   return { kind: 'programs', name: agent.name, needsName: true, needs: [], texts };
 }
 
+/** Whether the user has written the whole request, and not just sent what an agent has offered. */
+const isOwnRequest = ({ context, run }: Asking): boolean =>
+  run.prompt === context.usersWords && !context.offeredLines?.length;
+
 /** What is longer can be pasted, and hold the words of somebody else. */
 const MAX_OWN_CHARS = 300;
 
 /** A short request goes to the agent that the user calls by its name, when they have written all of it themselves. */
 async function mayTakeOver(asking: Asking, agent: AgentRecordSchema): Promise<boolean> {
-  const { context, input, run } = asking;
+  const { input, run } = asking;
   const isShort = run.prompt.length <= MAX_OWN_CHARS && !run.prompt.includes('\n') && !input.context;
-  const isOwn = run.prompt === context.usersWords && !context.offeredLines?.length;
-  return !runsPrograms(agent) || (isShort && isOwn && (await unwrittenOf(asking, [agent.name])).length === 0);
+  const isOwn = isShort && isOwnRequest(asking);
+  return !runsPrograms(agent) || (isOwn && (await unwrittenOf(asking, [agent.name])).length === 0);
 }
 
 /** Whether an agent may take over that the assistant has not chosen itself. About the one that it names, the user was asked. */
