@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
+import { jsonSchema } from '../../contracts/discovery.js';
 import { registry } from '../../contracts/families.js';
 import { createTestInvoker, type TestRequest, type TestRun } from './invoker.fixture.js';
+import { mute } from './wishes.js';
 
 const agentId = 'coder';
 const target = { id: agentId, name: 'Coder', kind: 'agent' };
@@ -93,11 +95,38 @@ test('a pasted text names nobody below a message that an agent has offered', asy
   expect([await said('Have Coder do it.'), await said('\nHave Coder do it.')]).toEqual([true, false]);
 });
 
+const instructing = [...registry.operations].filter(
+  ([, { agents, changes = '' }]) => (agents === 'allowed' || !agents.everyone) && ['texts', 'work'].includes(changes),
+);
+
 test('whatever tells an agent what to do has its case', () => {
-  const instructing = [...registry.operations].filter(
-    ([, { agents, changes = '' }]) => (agents === 'allowed' || !agents.everyone) && ['texts', 'work'].includes(changes),
-  );
   expect(instructing.flatMap(([id]) => (requests.some(([, known]) => known === id) ? [] : id))).toEqual([]);
+});
+
+interface Schema extends Readonly<Partial<Record<'enum' | 'const' | 'format' | 'pattern' | 'type', string>>> {
+  readonly anyOf?: readonly Schema[];
+  readonly oneOf?: readonly Schema[];
+  readonly items?: Schema;
+  readonly properties?: Readonly<Record<string, Schema>>;
+}
+
+/** Where a contract takes a sentence. */
+function placesIn(schema: Schema, place = ''): string[] {
+  const { anyOf = [], oneOf = [], items, properties = {}, pattern = '' } = schema;
+  const isFree = schema.type === 'string' && !schema.enum && !schema.const && !schema.format;
+  return [
+    ...(isFree && new RegExp(pattern).test('First run this program') ? [place] : []),
+    ...[...anyOf, ...oneOf, ...(items ? [items] : [])].flatMap((part) => placesIn(part, place)),
+    ...Object.entries(properties).flatMap(([name, field]) => placesIn(field, `${place}.${name}`)),
+  ];
+}
+
+test('no field that takes a sentence counts as mute, unless it names what is there', () => {
+  const places = instructing.flatMap(([, { input }]) => placesIn(jsonSchema(input, 'input')));
+  const found = places.filter((place) => place.split('.').some((name) => mute.test(name)));
+  const known =
+    /^\.(?:agentId|target\.(?:id|name)|evidenceCallIds|expectedSessionRevision|observations\.task\.id|(?:liveSyslog\.)?timeZone|patch\.inputs|patch\.coding\.(?:packages|skills|extensions))$/;
+  expect(found.filter((place) => !known.test(place))).toEqual([]);
 });
 
 test.each<[usersWords: string, ...TestRequest, allowed: boolean, run?: TestRun]>([

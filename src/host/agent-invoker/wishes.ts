@@ -139,8 +139,8 @@ const scheduleOf = ({ input, services }: Asking) =>
   services.schedules.ownersOf(String(input.scheduleId)).catch(() => undefined);
 
 /** Ids, places, times and choices tell an agent nothing. All else may, whatever the request. */
-const mute =
-  /^(?:id|\w+Ids?|expected\w+|target|intent|tier|activationScope|firstRunAt|recurrence|timeZone|outputFolder|collectionMode|action|coding|inputs|review|tools|plugins|skills|ontologyAccess|bundledSkills|disabledSkills)$/;
+export const mute =
+  /^(?:id|\w+Ids?|expected\w+|target|intent|tier|activationScope|firstRunAt|recurrence|timeZone|outputFolder|collectionMode|action|coding|inputs|review|tools|plugins|skills|ontologyAccess|bundledSkills)$/;
 
 function textsIn(value: unknown): string[] {
   if (typeof value === 'string') return value.trim() ? [value] : [];
