@@ -83,6 +83,12 @@ const refusals: [told: string, refused: Request, passes: Request, run?: Run, oth
     ['agents.improvements.apply', { reason: 'It failed.' }],
     { ownership: 'system', improvementManagement: true },
   ],
+  [
+    'under Improve',
+    ['agents.improvements.evolve', { agentId: 'dar-idovad', autoApply: true }],
+    ['agents.improvements.evolve', { agentId: 'dar-idovad' }],
+    { as: 'create-agent' },
+  ],
   ['Use connections.connect for', ['agents.create', { connections: [] }], ['agents.create', { name: 'A' }]],
   [
     'readable input paths or Bash',

@@ -1,3 +1,4 @@
+import { SYSTEM_AGENT_IDS } from '../../contracts/agents/agent.js';
 import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
 import type { OperationGroup, OperationId } from '../../contracts/catalogue.js';
 import { isDatabaseConnector } from '../../contracts/connections/database.js';
@@ -217,6 +218,15 @@ export const ladder: readonly (Refusing | Answering | ByContract)[] = [
     code: 'INVALID_REQUEST',
     refuse: 'Explain why this change or rollback is necessary; the reason is retained in the Git commit.',
     fields: ['reason'],
+  },
+  {
+    everyone,
+    when: ({ contract, input, operation }) =>
+      !!contract?.replacesAgent &&
+      SYSTEM_AGENT_IDS.some((id) => id === input.agentId) &&
+      (operation !== 'agents.improvements.evolve' || !!input.autoApply),
+    refuse:
+      'The user alone rewrites the assistants that come with the application, under Improve. Suggest the change with agents.improvements.prepare.',
   },
   {
     on: ['agents.create', 'agents.update'],
