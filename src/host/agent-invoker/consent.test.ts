@@ -167,7 +167,7 @@ test.each([
   expect(await answered(creation({ coding: { ...site, ...more } }), true)).toEqual({ shown: [], done: false });
 });
 
-test('whoever allows a task every day is not asked whether it may run now, but the other way round', async () => {
+test('whoever allows a task is not asked whether it may run now, or on another weekday, but the other way round', async () => {
   const shown: string[] = [];
   const allows = async ({ text, times }: Question) => shown.push(`${text} ${times?.recurrence ?? ''}`) > 0;
   const coder = { id: 'coder', name: 'Coder', bash: true, ownership: 'system', directory: '/a', inputs: [] };
@@ -179,12 +179,15 @@ test('whoever allows a task every day is not asked whether it may run now, but t
       recordResourceSources: async () => ({}) as never,
     },
   });
-  const plan = (prompt: string): TestRequest => ['schedules.create', { ...planned, prompt }];
+  const plan = (prompt: string, more = {}): TestRequest => ['schedules.create', { ...planned, prompt, ...more }];
+  const [monday, tuesday, later] = ['07T09', '08T09', '08T10'].map((hour) =>
+    plan('Lint.', { recurrence: 'weekly', firstRunAt: `2030-01-${hour}:00:00Z` }),
+  );
   const start = (prompt: string): TestRequest => ['execution.start', { target, intent: 'activation', prompt }];
-  for (const request of [plan('Test.'), start('Test.'), start('Build.'), plan('Build.')]) {
-    expect(await ask(request, { as: 'create-agent', sessionId: 'chat' })).toMatchObject({ ok: true });
+  for (const request of [plan('Test.'), start('Test.'), start('Build.'), plan('Build.'), monday, tuesday, later]) {
+    expect(await ask(request as TestRequest, { as: 'create-agent', sessionId: 'chat' })).toMatchObject({ ok: true });
   }
-  expect(shown).toEqual(['Test. daily', 'Build. ', 'Build. daily']);
+  expect(shown).toEqual(['Test. daily', 'Build. ', 'Build. daily', 'Lint. weekly', 'Lint. weekly']);
 });
 
 test.each([
@@ -239,6 +242,14 @@ test.each<[string, TestRequest, TestRun, isAsked: boolean]>([
   const words = { prompt: long, usersWords: long };
   expect(await ask(request, { as: 'create-agent', ...words, ...run })).toMatchObject({ ok: isAsked });
   expect(allows).toHaveBeenCalledTimes(isAsked ? 1 : 0);
+});
+
+test('whoever has named a folder is not asked about each log in it', async () => {
+  const allows = vi.fn(async () => false);
+  const { ask } = createTestInvoker({ consent: new Consent({ canAsk: true, allows }) });
+  const analyze = (path: string) => ask(['syslog.analyze', { path }], { usersWords: 'Look through /workspace/logs.' });
+  expect([(await analyze('logs/a.log')).ok, (await analyze('a.log')).ok]).toEqual([true, false]);
+  expect(allows).toHaveBeenCalledOnce();
 });
 
 test('whoever was asked and has gone has allowed nothing', async () => {

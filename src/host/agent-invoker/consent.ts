@@ -74,7 +74,7 @@ export class Consent {
     const stopped = new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined)));
     const answer = this.#questions.run(async () => {
       const { allowed, refused } = this.#conversations.get(conversation) ?? { allowed: new Set(), refused: [] };
-      const keyOf = (question: Question) => JSON.stringify([question, runId]);
+      const keyOf = (question: Question) => JSON.stringify([wishOf(question), runId]);
       const asked = keyOf(question);
       if (allowed.has(asked)) return true;
       if (refused.length >= MAX_REFUSALS || refused.includes(`${run.id} ${asked}`)) return false;
@@ -90,6 +90,12 @@ export class Consent {
     return Promise.race([answer, stopped]);
   }
 }
+
+/** Whoever wants something on each weekday gets a weekly task for every one of them, so only its hour counts. */
+const wishOf = ({ times, ...question }: Question) =>
+  times?.recurrence === 'weekly'
+    ? { ...question, weekly: new Date(times.firstRunAt).toISOString().slice(11, 16) }
+    : { ...question, times };
 
 const DECLINED =
   'The user was asked and has not allowed it. Do not ask again unless they change their mind; after two refusals, the application asks them only in a new conversation. Say what could not be done, and that they can do it themselves in the application.';

@@ -184,9 +184,11 @@ function movedFolders({ input: { workspaceDirectory, outputDirectory } }: Asking
   return folders.length > 0 ? { kind: 'writing', name: '', needs: folders } : undefined;
 }
 
+/** Whoever names a folder has named the logs in it. */
 async function readLog(asking: Asking): Promise<Wish | undefined> {
   const path = await foreignLogIn(asking);
-  return path === undefined ? undefined : { kind: 'files', name: asking.run.target.name, needs: [path] };
+  if (path === undefined || (await unwrittenOf(asking, [path])).length === 0) return undefined;
+  return { kind: 'files', name: asking.run.target.name, needs: [path] };
 }
 
 /** An address can carry along what the agent has read. */
