@@ -161,9 +161,8 @@ export class Asking {
   get changedAgent(): unknown {
     const { agentId, targetId, target } = this.input;
     if (this.operation === 'daily-manager.settings.update') return 'daily-manager';
-    return (
-      agentId ?? targetId ?? (typeof target === 'object' && target !== null ? Reflect.get(target, 'id') : undefined)
-    );
+    const id = typeof target === 'object' && target !== null ? Reflect.get(target, 'id') : undefined;
+    return agentId ?? targetId ?? (typeof id === 'string' ? id.trim() : id); // the operation takes it with blanks around it
   }
 
   setsOnly(...fields: readonly string[]): boolean {

@@ -38,6 +38,7 @@ async function isAllowed(
 const requests: readonly ['always' | 'programs' | 'elsewhere' | 'free', ...TestRequest][] = [
   ['programs', 'execution.start', { target }],
   ['programs', 'execution.start', { target, prompt: 'Water.' }],
+  ['programs', 'execution.start', { target: { ...target, id: ` ${agentId} ` }, prompt: 'Water.' }],
   ['programs', 'schedules.create', { agentId, prompt: 'Water.' }],
   ['always', 'schedules.update', { agentId, prompt: 'Water.' }],
   ['always', 'schedules.delete', {}],
