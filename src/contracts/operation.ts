@@ -42,8 +42,8 @@ interface Described {
 }
 
 /**
- * Whether it changes anything, and whether a running agent may ask for it. What looks at the run itself stands in the host's
- * ladder. Wherever any agent gets an answer, the contract says what that shows, and what it would change.
+ * Whether it changes anything, and whether a running agent may ask for it. What looks at the run itself stands among the
+ * host's rules. Wherever any agent gets an answer, the contract says what that shows, and what it would change.
  */
 type Permission =
   | { readonly mutation: false; readonly agents: 'allowed'; readonly shows: Shown; readonly changes?: never }

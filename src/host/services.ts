@@ -32,7 +32,7 @@ import type { StatusFacts } from './operations.js';
 import { reviewServices } from './review-services.js';
 import { cannotStartWithout } from './start-error.js';
 
-/** Everybody whom the handlers, the gates and the ladder for running agents can ask. None of them can be missing. */
+/** Everybody whom the handlers, the gates and the rules for running agents can ask. None of them can be missing. */
 export interface Services
   extends Opened<Connecting>,
     Opened<Tracing>,

@@ -15,6 +15,7 @@ import type {
   OperationRequest,
 } from '../../executions/service.js';
 import type { Improving } from '../../improvement/service.js';
+import { remembered } from '../../kernel/remembered.js';
 import type { WorkspaceOntology } from '../../ontology/service.js';
 import type { OutputStore } from '../../outputs/service.js';
 import type { Schedules } from '../../schedules/service.js';
@@ -181,3 +182,8 @@ export class Asking {
     return (await this.services.agents.get(agentId)).ownership === 'system';
   }
 }
+
+/** Whether the agent that creates agents asks, with the authority of its user. Over their accounts it has none. */
+export const isCreator = remembered(
+  async (asking: Asking) => asking.contract?.shows !== 'accounts' && (await asking.isRunOf('create-agent')),
+);

@@ -3,10 +3,9 @@ import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OperationInvoker } from '../../executions/service.js';
 import { failureOf } from '../requests/failure-of.js';
-import { withinAllowance } from './allowances.js';
-import { type AgentInvokerServices, Asking } from './asking.js';
-import { ladder } from './ladder.js';
-import { administer, passOn } from './passing.js';
+import { type AgentInvokerServices, Asking, isCreator } from './asking.js';
+import { carryOut } from './passing.js';
+import { rules } from './rules.js';
 
 /** Stands between running agents and the operations of the user. */
 export const agentOperationInvoker =
@@ -22,21 +21,17 @@ export const agentOperationInvoker =
   };
 
 async function answer(asking: Asking): Promise<Envelope> {
-  const { operation } = asking;
-  const administers = asking.contract?.shows !== 'accounts' && (await asking.isRunOf('create-agent'));
-  for (const step of ladder) {
-    const rung = typeof step === 'function' ? await step(asking, administers) : step;
-    if (!rung || (administers && !rung.everyone)) continue;
-    if (rung.on ? !isAmong(operation, rung.on) : rung.except?.includes(operation)) continue;
-    if (rung.when && !(await rung.when(asking))) continue;
-    if ('refuse' in rung) {
-      const { code = 'AGENT_PROTECTED', refuse, fields = [] } = rung;
-      // What it names can be long, and what is cut off nobody can ask the user about.
-      const whole = code === 'AGENT_PROTECTED' ? { message: refuse } : undefined;
-      throw new Refusal(code, refuse, typeof fields === 'function' ? fields(asking) : fields, whole);
+  const others = (await isCreator(asking)) ? 'ordinary' : 'creator';
+  for (const rule of rules) {
+    if (rule.agents === others) continue;
+    if (rule.on ? !isAmong(asking.operation, rule.on) : rule.except?.includes(asking.operation)) continue;
+    if (rule.when && !(await rule.when(asking))) continue;
+    if ('refuse' in rule) {
+      const { code = 'AGENT_PROTECTED', refuse, fields = [] } = rule;
+      throw new Refusal(code, refuse, typeof fields === 'function' ? fields(asking) : fields);
     }
-    const envelope = await rung.answer(asking);
+    const envelope = await rule.answer(asking);
     if (envelope) return envelope;
   }
-  return withinAllowance(asking, () => (administers ? administer(asking) : passOn(asking)));
+  return carryOut(asking);
 }

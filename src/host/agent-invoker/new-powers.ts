@@ -11,7 +11,7 @@ interface Settings extends Partial<Pick<AgentConfigurationSchema, 'bash' | 'codi
   readonly plugins?: readonly string[];
 }
 
-interface Powers {
+export interface Powers {
   /** A shell by its name, packages by their source, all else by its whole path. */
   readonly programs: readonly string[];
   readonly files: readonly string[];

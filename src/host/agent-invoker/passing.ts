@@ -6,14 +6,20 @@ import {
 import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OperationRequest } from '../../executions/service.js';
-import type { Asking } from './asking.js';
+import { withinAllowance } from './allowances.js';
+import { type Asking, isCreator } from './asking.js';
 import { wordsOfUser } from './said.js';
 import { hearing, leavingTraces, refuseTracedText } from './shared-texts.js';
 import { refuseWorkOfOthers, sourcesOfRequest, sourcesOfRun } from './sources.js';
 import { mayGiveWork } from './wishes.js';
 
 /** Has a permitted request answered. */
-export function passOn(asking: Asking): Promise<Envelope> {
+export async function carryOut(asking: Asking): Promise<Envelope> {
+  const call = (await isCreator(asking)) ? administer : passOn;
+  return withinAllowance(asking, () => call(asking));
+}
+
+function passOn(asking: Asking): Promise<Envelope> {
   const { operation, services } = asking;
   const request =
     operation === 'connections.connect' ? { ...asking.request, input: connectedAs(asking) } : asking.request;
@@ -36,7 +42,7 @@ function connectedAs(asking: Asking): OperationRequest['input'] {
 }
 
 /** The same with the authority of the user. What the run starts or saves still counts as that of an agent. */
-export function administer(asking: Asking): Promise<Envelope> {
+function administer(asking: Asking): Promise<Envelope> {
   return guarded(asking, {
     sources: async () => mergeConnectionSources(sourcesOfRun(asking), await sourcesOfRequest(asking, false)),
     call: () => invoke(asking, asking.request, { administers: true }),

@@ -1,46 +1,29 @@
 import { runsPrograms } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
-import { isAmong, type OperationId } from '../../contracts/catalogue.js';
+import { isAmong } from '../../contracts/catalogue.js';
 import type { ScheduleSchema } from '../../contracts/schedules/schedule.js';
 import { remembered } from '../../kernel/remembered.js';
 import type { Asking, AskingRun } from './asking.js';
 import type { Wish } from './consent.js';
 import { foreignLogIn } from './named-files.js';
-import { newPowersIn } from './new-powers.js';
+import { newPowersIn, type Powers } from './new-powers.js';
 import { isMadeHere, unwrittenOf } from './said.js';
 
-type Answer = string | undefined;
-/** A text is a refusal: not even the user can allow it here. */
-type Wishing = (asking: Asking) => Wish | Answer | Promise<Wish | Answer>;
+/** Nobody needs to be asked, the user is asked for this, or not even they can allow it here. */
+type Verdict = 'free' | Wish | { readonly refuse: string };
+export type Judge = (asking: Asking) => Verdict | Promise<Verdict>;
 
-/** What agents can do for their user, though whatever they read may have misled them. */
-const wishes: ReadonlyMap<string, Wishing> = new Map<OperationId, Wishing>([
-  ['agents.handoff', handedRequest],
-  ['settings.update', movedFolders],
-  ['syslog.analyze', readLog],
-]);
-
-/** The same for the agent that creates agents, which has the authority of its user in all else. */
-const administered: ReadonlyMap<string, Wishing> = new Map<OperationId, Wishing>([
-  ['agents.delete', deletedAgent],
-  ['agents.export', ({ input }) => ({ kind: 'writing', name: '', needs: [String(input.path)] })], // shells run some files
-  ['schedules.delete', changedSchedule],
-  ['schedules.update', changedSchedule],
-  ['skills.library.import', readPage],
-  ['skills.library.test', triedSkill],
-]);
-
-/** Why the user does not allow what the request asks for; undefined when they do, or need not be asked. */
-export async function refusalByUser(asking: Asking, administers: boolean): Promise<Answer> {
-  const { operation, services } = asking;
-  const wishing = wishes.get(operation) ?? (administers ? (administered.get(operation) ?? newAbilities) : undefined);
-  const wish = await wishing?.(asking);
-  if (typeof wish !== 'object') return wish;
-  const refusal = await services.consent.refusalOf(asking, wish, await knownTexts(asking));
+/** Why the request is refused; undefined when the user allows it, or need not be asked. */
+export async function refusalByUser(asking: Asking, judge: Judge): Promise<string | undefined> {
+  const wish = await judge(asking);
+  if (wish === 'free') return undefined;
+  if ('refuse' in wish) return wish.refuse;
+  const refusal = await asking.services.consent.refusalOf(asking, wish, await knownTexts(asking));
+  if (refusal !== undefined) return refusal;
   // Meanwhile, agents can change what the question was about.
-  const isStill = refusal === undefined && JSON.stringify(await wishing?.(asking)) === JSON.stringify(wish);
-  if (!isStill) return refusal ?? 'This is no longer what the user was asked about. Ask for it again.';
+  const isStill = JSON.stringify(await judge(asking)) === JSON.stringify(wish);
+  if (!isStill) return 'This is no longer what the user was asked about. Ask for it again.';
   if (wish.instructions) equippedBy(asking.run).add(asking.changedAgent ?? wish.name);
   return undefined;
 }
@@ -54,41 +37,55 @@ async function knownTexts(asking: Asking): Promise<readonly unknown[]> {
   return planner === undefined ? [schedule?.prompt] : [];
 }
 
+/** What "Create agent" gives an agent, and what it tells one that can run programs. */
+export async function newAbilities(asking: Asking): Promise<Verdict> {
+  const { contract, input, operation, run } = asking;
+  const isSuggestion = operation === 'agents.improvements.evolve' && !input.autoApply;
+  if (isSuggestion || isAmong(operation, harmless)) return 'free';
+  const instructions = await instructionsIn(asking);
+  const { agent, texts } = instructions;
+  if (operation === 'agents.update' && agent?.ownership === 'system') return 'free'; // refused in any case
+  const powers = await newPowersIn(asking);
+  if (powers.hasNewSkills) return { refuse: SKILLS };
+  const isShown = !contract?.replacesAgent && !isAmong(operation, unshown);
+  const isTold = !!agent && agent.id !== run.target.id && runsPrograms(agent) && (texts.length > 0 || !isShown);
+  const wishFor = isTold || powers.programs.length > 0 ? newPrograms : newFiles;
+  const verdict = await wishFor(asking, { ...instructions, ...powers, isTold });
+  return isShown || verdict === 'free' ? verdict : { refuse: UNSHOWN };
+}
+
+/** `isTold` when the agent can run programs already, and another one tells it something. */
+type Change = Instructions & Powers & { readonly isTold: boolean };
+
+/** The user sees the programs, and all that the agent would run them for. */
+async function newPrograms(asking: Asking, change: Change): Promise<Verdict> {
+  const { agent, texts, times, programs, files, isTold } = change;
+  const needs = [...programs, ...files];
+  if (!agent) return { kind: 'programs', name: String(asking.input.name), needs, times, instructions: texts };
+  const isMade = await isMadeHere(asking, agent.id);
+  if (isMade && needs.length === 0 && isEquipped(asking, agent)) return 'free';
+  const wish = { kind: 'programs', name: agent.name, needsName: isTold && !isMade, needs, times } as const;
+  if (runsPrograms(agent)) return { ...wish, texts };
+  // From now on, it would run programs also for what it was told before, and for what agents have planned for it.
+  const told = [...texts, ...(await textsOf(asking, agent))];
+  const tasks = (await asking.services.schedules.plannedFor(agent.id)).map(({ prompt }) => prompt);
+  return isMade ? { ...wish, texts: tasks, instructions: told } : { ...wish, texts: [...tasks, ...told] };
+}
+
 /** New agents that a run has given their programs: by their ids, or by the names that they are made with. */
 const equippedBy = remembered((_run: AskingRun) => new Set<unknown>());
 
-/** Programs and files that an agent gets, and whatever one that can run programs is to go by. */
-async function newAbilities(asking: Asking): Promise<Wish | Answer> {
-  const { contract, input, operation, run, services } = asking;
-  const isSuggestion = operation === 'agents.improvements.evolve' && !input.autoApply;
-  if (isSuggestion || isAmong(operation, harmless)) return undefined;
-  const isUnshown = contract?.replacesAgent || isAmong(operation, unshown);
-  const { agent, texts, times } = await instructionsIn(asking);
-  if (operation === 'agents.update' && agent?.ownership === 'system') return undefined; // refused in any case
-  const { programs, files, hasNewSkills } = await newPowersIn(asking);
-  if (hasNewSkills) return SKILLS;
-  const isInstructed = !!agent && agent.id !== run.target.id && runsPrograms(agent) && (isUnshown || texts.length > 0);
-  const runs = isInstructed || programs.length > 0;
-  if (!runs && files.length === 0) return undefined;
-  const isMade = !!agent && (await isMadeHere(asking, agent.id));
-  const isTold = contract?.changes === 'texts' && programs.length === 0 && files.length === 0;
-  // The yes that gives a new agent its programs counts for what the same run tells it, which no dialog could hold.
+/** The yes that gives a new agent its programs counts for what the same run tells it, which no dialog could hold. */
+function isEquipped({ contract, run }: Asking, { id, name }: AgentRecordSchema): boolean {
   const equipped = equippedBy(run);
-  if (isTold && isMade && (equipped.has(agent.id) || equipped.has(agent.name))) {
-    equipped.add(agent.id); // from now on it can have another name
-    return undefined;
-  }
-  if (isUnshown) return UNSHOWN;
-  const name = agent?.name ?? String(input.name);
-  const needs = [...programs, ...files];
-  if (!runs) return { kind: 'files', name, needs };
-  const isFirst = !!agent && !runsPrograms(agent); // anybody can have written what it goes by already
-  const told = [...texts, ...(isFirst ? await textsOf(asking, agent) : [])];
-  // What agents have planned for it is shown whole, like each task: from now on, it would run programs for that as well.
-  const tasks = isFirst ? (await services.schedules.plannedFor(agent.id)).map(({ prompt }) => prompt) : [];
-  const isNew = !agent || (isMade && isFirst);
-  const wish: Wish = { kind: 'programs', name, needsName: isInstructed && !isMade, needs, times };
-  return isNew ? { ...wish, texts: tasks, instructions: told } : { ...wish, texts: [...tasks, ...told] };
+  if (contract?.changes !== 'texts' || !(equipped.has(id) || equipped.has(name))) return false;
+  equipped.add(id); // from now on it can have another name
+  return true;
+}
+
+/** Paths that the agent may read from now on. */
+function newFiles({ input }: Asking, { agent, files }: Change): Verdict {
+  return files.length > 0 ? { kind: 'files', name: agent?.name ?? String(input.name), needs: files } : 'free';
 }
 
 async function textsOf({ services }: Asking, { id, name }: AgentRecordSchema): Promise<string[]> {
@@ -149,11 +146,11 @@ function textsIn(value: unknown): string[] {
 }
 
 /** Who takes over goes by the user's request and by what the assistant adds to it. */
-async function handedRequest(asking: Asking): Promise<Wish | undefined> {
+export async function handedRequest(asking: Asking): Promise<Verdict> {
   const { input, run } = asking;
-  if (run.target.id !== ASSISTANT_ID) return undefined; // nobody else hands anything over, as the operation says
+  if (run.target.id !== ASSISTANT_ID) return 'free'; // nobody else hands anything over, as the operation says
   const agent = await agentOf(asking, input.targetId);
-  if (!agent || (await mayTakeOver(asking, agent))) return undefined;
+  if (!agent || (await mayTakeOver(asking, agent))) return 'free';
   const texts = [run.prompt, ...textsIn(input.context)];
   return { kind: 'programs', name: agent.name, needsName: true, needs: [], texts };
 }
@@ -179,54 +176,52 @@ export async function mayGiveWork(asking: Asking, agentId: string): Promise<bool
 }
 
 /** Agents would write among the files that are there. */
-function movedFolders({ input: { workspaceDirectory, outputDirectory } }: Asking): Wish | undefined {
+export function movedFolders({ input: { workspaceDirectory, outputDirectory } }: Asking): Verdict {
   const folders = [workspaceDirectory, outputDirectory].flatMap((folder) => String(folder ?? '').trim() || []);
-  return folders.length > 0 ? { kind: 'writing', name: '', needs: folders } : undefined;
+  return folders.length > 0 ? { kind: 'writing', name: '', needs: folders } : 'free';
 }
 
+/** Shells run some files. */
+export const exportedAgent = ({ input }: Asking): Wish => ({ kind: 'writing', name: '', needs: [String(input.path)] });
+
 /** Whoever names a folder has named the logs in it. */
-async function readLog(asking: Asking): Promise<Wish | undefined> {
+export async function readLog(asking: Asking): Promise<Verdict> {
   const path = await foreignLogIn(asking);
-  if (path === undefined || (await unwrittenOf(asking, [path])).length === 0) return undefined;
+  if (path === undefined || (await unwrittenOf(asking, [path])).length === 0) return 'free';
   return { kind: 'files', name: asking.run.target.name, needs: [path] };
 }
 
 /** An address can carry along what the agent has read. */
-function readPage({ input, run }: Asking): Wish | undefined {
+export function readPage({ input, run }: Asking): Verdict {
   const source = String(input.source);
   const isAddress = URL.canParse(source) && /^https?:$/.test(new URL(source).protocol); // which skips what nobody sees
   const isPage = isAddress && !String(input.content ?? '').trim();
-  return isPage ? { kind: 'files', name: run.target.name, needs: [source] } : undefined;
+  return isPage ? { kind: 'files', name: run.target.name, needs: [source] } : 'free';
 }
 
 /** A trial runs what the skill says, with its sign-in. */
-async function triedSkill({ input, services }: Asking): Promise<Wish | undefined> {
+export async function triedSkill({ input, services }: Asking): Promise<Verdict> {
   const skill = await services.library.inspect(String(input.id)).catch(() => undefined);
-  if (!skill) return undefined;
+  if (!skill) return 'free';
   const { name, description, source } = skill.latest;
   return { kind: 'programs', name, needsName: true, needs: [], texts: [source, description, ...textsIn(input)] };
 }
 
-async function deletedAgent(asking: Asking): Promise<Wish | undefined> {
+export async function deletedAgent(asking: Asking): Promise<Verdict> {
   const agent = await agentOf(asking, asking.input.agentId);
-  if (agent?.ownership === 'system') return undefined; // refused in any case
-  return agent && { kind: 'deletion', name: agent.name, needsName: true, needs: [], texts: [agent.directory] };
+  if (!agent || agent.ownership === 'system') return 'free'; // refused in any case
+  return { kind: 'deletion', name: agent.name, needsName: true, needs: [], texts: [agent.directory] };
 }
 
 /** What it has planned itself, it changes and takes back. */
-async function changedSchedule(asking: Asking): Promise<Wish | Answer> {
+export async function changedSchedule(asking: Asking): Promise<Verdict> {
   const isDeletion = asking.operation === 'schedules.delete';
-  const work = isDeletion ? undefined : await newAbilities(asking);
+  const work = isDeletion ? 'free' : await newAbilities(asking);
   const { agentId, schedule } = (await scheduleOf(asking)) ?? {};
-  if (work || !schedule || agentId === asking.run.target.id) return work;
-  const { name, prompt } = schedule;
-  return {
-    kind: isDeletion ? 'deletion' : 'change',
-    name,
-    needsName: true,
-    needs: [],
-    ...(isDeletion ? { texts: [prompt] } : { texts: textsIn(asking.input), times: timesOf(asking.input) }),
-  };
+  if (work !== 'free' || !schedule || agentId === asking.run.target.id) return work;
+  const wish = { name: schedule.name, needsName: true, needs: [] } as const;
+  if (isDeletion) return { ...wish, kind: 'deletion', texts: [schedule.prompt] };
+  return { ...wish, kind: 'change', texts: textsIn(asking.input), times: timesOf(asking.input) };
 }
 
 const timesOf = ({ firstRunAt, recurrence = 'interval', intervalMinutes = 0 }: Partial<ScheduleSchema>) =>

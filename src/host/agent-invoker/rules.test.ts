@@ -8,7 +8,7 @@ import {
   type TestRequest as Request,
   type TestRun as Run,
 } from './invoker.fixture.js';
-import { ladder } from './ladder.js';
+import { rules } from './rules.js';
 
 const own = { agentId: 'writer' };
 const quote = { ...own, sourceQuote: 'Remember: tabs.' };
@@ -21,7 +21,7 @@ const large = (bytes: number): Request => {
   return ['output.list', { path: 'a'.repeat(bytes - around) }];
 };
 
-/** Each rung that refuses and stands in no contract, in order: what the agent is told, the request, and the nearest one that is let through. */
+/** Each rule that refuses and stands in no contract, in order: what the agent is told, the request, and the nearest one that is let through. */
 const refusals: [told: string, refused: Request, passes: Request, run?: Run, otherRun?: Run][] = [
   ['Change desktop', ['settings.update', { desktop: {} }], ['settings.update', { workspaceName: 'Lab' }]],
   ['Test mail sign-in', ['connections.check', { id: mailAccount }], ['connections.check', { id: 'other' }]],
@@ -145,7 +145,7 @@ test.each(refusals)('%s', async (told, refused, passes, run, otherRun = run) => 
   expect(await ask(passes, otherRun)).toEqual({ ok: true, data: 'done' });
 });
 
-test('every rung that refuses has its case', () => {
-  const rungs = ladder.flatMap((rung) => ('refuse' in rung ? rung.refuse : []));
-  expect(rungs.filter((refuse) => !refusals.some(([told]) => refuse.includes(told)))).toEqual([]);
+test('every rule that refuses has its case', () => {
+  const texts = rules.flatMap((rule) => ('refuse' in rule && typeof rule.refuse === 'string' ? rule.refuse : []));
+  expect(texts.filter((refuse) => !refusals.some(([told]) => refuse.includes(told)))).toEqual([]);
 });
