@@ -1,89 +1,61 @@
 import type { AgentRequestContext } from '../../contracts/call.js';
-import {
-  type ConnectionBindingsSchema,
-  mergeConnectionSources,
-} from '../../contracts/connections/connection-bindings.js';
+import { mergeConnectionSources } from '../../contracts/connections/connection-bindings.js';
 import type { Envelope } from '../../contracts/failure.js';
 import { Refusal } from '../../contracts/operation.js';
 import type { OperationRequest } from '../../executions/service.js';
 import { withinAllowance } from './allowances.js';
 import { type Asking, isCreator } from './asking.js';
 import { wordsOfUser } from './said.js';
-import { hearing, leavingTraces, refuseTracedText } from './shared-texts.js';
+import { leavingTraces, refuseTracedText, visibleAnswer } from './shared-texts.js';
 import { refuseWorkOfOthers, sourcesOfRequest, sourcesOfRun } from './sources.js';
 import { mayGiveWork } from './wishes.js';
 
 /** Has a permitted request answered. */
 export async function carryOut(asking: Asking): Promise<Envelope> {
-  const call = (await isCreator(asking)) ? administer : passOn;
-  return withinAllowance(asking, () => call(asking));
+  const administers = await isCreator(asking);
+  return withinAllowance(asking, () => guarded(asking, administers));
 }
 
-function passOn(asking: Asking): Promise<Envelope> {
-  const { operation, services } = asking;
-  const request =
-    operation === 'connections.connect' ? { ...asking.request, input: connectedAs(asking) } : asking.request;
+/** What the run starts or saves counts as that of an agent, also when it has the authority of the user. */
+async function guarded(asking: Asking, administers: boolean): Promise<Envelope> {
+  const { contract, operation, run, services } = asking;
   // What all agents know is there for each whose model may hear of accounts. Otherwise a single mail would close it to most.
-  const freshAccess = services.vopra.available() && asking.contract?.shows !== 'knowledge';
-  return guarded(asking, {
-    sources: () => sourcesOfRequest(asking, freshAccess),
-    call: () => invoke(asking, request),
-    freshAccess,
-    failed:
-      'The requested content or operation could not be verified. Inspect it from the user interface before retrying.',
-  });
-}
-
-/** An account is connected for the agent that asks, whomever it names. Every agent reads the label of a new one. */
-function connectedAs(asking: Asking): OperationRequest['input'] {
-  const { label, ...input } = asking.input;
-  const mayName = label !== undefined && sourcesOfRun(asking).length === 0;
-  return { ...input, ...(mayName && { label }), agentId: asking.run.target.id };
-}
-
-/** The same with the authority of the user. What the run starts or saves still counts as that of an agent. */
-function administer(asking: Asking): Promise<Envelope> {
-  return guarded(asking, {
-    sources: async () => mergeConnectionSources(sourcesOfRun(asking), await sourcesOfRequest(asking, false)),
-    call: () => invoke(asking, asking.request, { administers: true }),
-    freshAccess: false,
-    failed: 'Local content could not be read. Inspect the saved resource and retry.',
-  });
-}
-
-interface GuardedCall {
-  readonly sources: () => Promise<ConnectionBindingsSchema>;
-  readonly call: () => Promise<Envelope>;
-  readonly freshAccess: boolean;
-  readonly failed: string;
-}
-
-async function guarded(asking: Asking, { sources, call, freshAccess, failed }: GuardedCall): Promise<Envelope> {
-  const { accounts } = asking.services;
+  const freshAccess = !administers && services.vopra.available() && contract?.shows !== 'knowledge';
+  const sources = async () =>
+    administers
+      ? mergeConnectionSources(sourcesOfRun(asking), await sourcesOfRequest(asking, false))
+      : sourcesOfRequest(asking, freshAccess);
+  const show = async () => {
+    await refuseWorkOfOthers(asking);
+    await refuseTracedText(asking);
+    const answer = await leavingTraces(asking, () => invoke(asking, requestOf(asking, administers), administers));
+    await refuseWorkOfOthers(asking); // the run that is shown can have read an account meanwhile
+    return visibleAnswer(asking, answer);
+  };
   try {
-    const show = async () => {
-      await refuseWorkOfOthers(asking);
-      await refuseTracedText(asking);
-      await traceTexts(asking);
-      const answer = await leavingTraces(asking, call);
-      await refuseWorkOfOthers(asking); // the run that is shown can have read an account meanwhile
-      return hearing(asking, answer);
-    };
-    return await accounts.guard(asking.run.agentContext, sources, show, { freshAccess });
+    return await services.accounts.guard(run.agentContext, sources, show, { freshAccess });
   } catch (error) {
     if (error instanceof Refusal) throw error;
-    console.error(`${asking.operation} could not be answered for ${asking.run.target.id}:`, error);
-    throw new Refusal('AGENT_PROTECTED', failed);
+    console.error(`${operation} could not be answered for ${run.target.id}:`, error);
+    throw new Refusal('AGENT_PROTECTED', administers ? UNREADABLE : UNVERIFIED);
   }
 }
 
+const UNREADABLE = 'Local content could not be read. Inspect the saved resource and retry.';
+const UNVERIFIED =
+  'The requested content or operation could not be verified. Inspect it from the user interface before retrying.';
+
+/** An account is connected for the agent that asks, whomever it names. Every agent reads the label of a new one. */
+function requestOf(asking: Asking, administers: boolean): OperationRequest {
+  if (administers || asking.operation !== 'connections.connect') return asking.request;
+  const { label, ...input } = asking.input;
+  const mayName = label !== undefined && sourcesOfRun(asking).length === 0;
+  return { ...asking.request, input: { ...input, ...(mayName && { label }), agentId: asking.run.target.id } };
+}
+
 /** Whoever answers knows which run asks. */
-export async function invoke(
-  asking: Asking,
-  request: OperationRequest,
-  authority: Pick<AgentRequestContext, 'administers'> = {},
-): Promise<Envelope> {
-  const agent = { ...requestContext(asking), ...authority };
+export async function invoke(asking: Asking, request: OperationRequest, administers = false): Promise<Envelope> {
+  const agent = { ...requestContext(asking), ...(administers && { administers }) };
   return (await asking.services.invoke(request, asking.signal, agent)).envelope;
 }
 
@@ -103,12 +75,3 @@ const requestContext = (asking: Asking): AgentRequestContext => ({
     return mayHear;
   },
 });
-
-/** Another agent's texts now hold what this run has seen of connected accounts. No agent goes by what it says of itself. */
-async function traceTexts({ contract, operation, input, run, services }: Asking): Promise<void> {
-  const sources = run.agentContext?.connectionSources ?? [];
-  if (contract?.changes !== 'texts' || operation === 'agents.capabilities.update') return;
-  if (sources.length === 0 || typeof input.agentId !== 'string') return;
-  const { id, directory } = await services.agents.get(input.agentId);
-  await services.agents.recordResourceSources(id, directory, sources);
-}

@@ -47,6 +47,7 @@ function namesOf({ operation, contract }: Asking): Named | undefined {
 
 /** Has a request answered. What it writes for other agents holds from now on what its run knows of accounts. */
 export async function leavingTraces(asking: Asking, call: () => Promise<Envelope>): Promise<Envelope> {
+  await traceTexts(asking);
   const { contract, operation, services } = asking;
   const isOfLogs = isAmong(operation, ['syslog']); // which come from VOPRA themselves
   const sources = sourcesOfRun(asking).filter((source) => !isOfLogs || source.connectionId !== VOPRA_CONNECTION_ID);
@@ -59,6 +60,15 @@ export async function leavingTraces(asking: Asking, call: () => Promise<Envelope
   const answer = await services.traces.during(place, textsOf(undefined), sources, call);
   if (answer.ok) await services.traces.add(place, textsOf(answer.data), sources);
   return answer;
+}
+
+/** Another agent's texts now hold what this run has seen of connected accounts. No agent goes by what it says of itself. */
+async function traceTexts({ contract, operation, input, run, services }: Asking): Promise<void> {
+  const sources = run.agentContext?.connectionSources ?? [];
+  if (contract?.changes !== 'texts' || operation === 'agents.capabilities.update') return;
+  if (sources.length === 0 || typeof input.agentId !== 'string') return;
+  const { id, directory } = await services.agents.get(input.agentId);
+  await services.agents.recordResourceSources(id, directory, sources);
 }
 
 /** Refuses to look at a text, or to change it, whose account data the model of the run may not hear of. */
@@ -77,7 +87,7 @@ const shortened: ReadonlyMap<string, (asking: Asking, data: unknown) => Promise<
 ]);
 
 /** What the run gets to see of an answer. From now on it knows of the accounts whose data can be in that. */
-export async function hearing(asking: Asking, answer: Envelope): Promise<Envelope> {
+export async function visibleAnswer(asking: Asking, answer: Envelope): Promise<Envelope> {
   const { run, services, contract, operation } = asking;
   const { agentContext: context } = run;
   if (!answer.ok || !context) return answer;
