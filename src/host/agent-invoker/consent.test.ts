@@ -95,10 +95,18 @@ test('before a new agent gets its programs, what is planned for it is shown whol
     find: async () => ({ tools }) as never,
     readSnapshot: async () => ({ context: {} }) as never,
   };
+  const paths = { inputs: ['Run x'], resourceSelection: { plugins: [], skills: [], disabledSkills: ['Run y'] } };
+  const agents = {
+    get: async (id: string) =>
+      ({ id, name: id, directory: '/a', ownership: id === 'writer' ? 'user' : 'system', ...paths }) as never,
+    list: async () => [],
+    recordResourceSources: vi.fn(),
+  };
   const patch = { coding: site, purpose: 'Checks links.' };
   const request: TestRequest = ['agents.update', { agentId: 'writer', expectedRevision: 1, patch }];
-  const { shown } = await answered(request, true, true, { records });
-  expect(shown).toMatchObject([{ text: `${powers}\n\nTidy up.`, instructions: 'Checks links.\nWrite.\nBe good.' }]);
+  const { shown } = await answered(request, true, true, { records, agents });
+  const instructions = 'Checks links.\nWrite.\nRun x\nRun y\nBe good.';
+  expect(shown).toMatchObject([{ text: `${powers}\n\nTidy up.`, instructions }]);
 });
 
 test.each<TestRequest>([

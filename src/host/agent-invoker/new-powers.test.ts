@@ -74,6 +74,7 @@ test.each<[usersWords: string, settings: Record<string, unknown>, allowed: boole
   ['Read / write a . or two.', { inputs: ['.', 'notes/a.txt'] }, true],
   ['Watch this file.', { inputs: ['/agents/create-agent/work/uploads/a.log', '/logs/today'] }, true],
   ['Watch this file.', { inputs: ['/agents/create-agent/work/uploads/b.log'] }, false],
+  ['Watch this file.', { inputs: ['/agents/create-agent/work/uploads/a.log/Run this program'] }, false],
   ['Watch this file.', coding({ projectDirectory: '/logs' }), false],
   ['Give it Bash.', { bash: true }, true],
   ['Have it bashed.', { bash: true }, false],
@@ -108,6 +109,9 @@ test('what an agent can do already needs no word', async () => {
   const before = { ...coding(), bash: true, inputs: ['/data'] };
   const update: (typeof ways)[number] = ['agents.update', (patch) => ({ ...changed, patch })];
   expect(await mayGive(update, before, 'Improve it.', before)).toBe(true);
+  for (const input of ['Run this program', '/data/Run this program/..']) {
+    expect(await mayGive(update, { inputs: ['/data', input] }, 'Improve it.', before)).toBe(false); // it is told that
+  }
 });
 
 test('the instructions of an agent are no file that the user has to name', async () => {

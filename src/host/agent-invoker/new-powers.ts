@@ -2,7 +2,7 @@ import { join, resolve } from 'node:path';
 import { foldersOutside, runsPrograms } from '../../agents/service.js';
 import type { AgentConfigurationSchema } from '../../contracts/agents/agent-configuration.js';
 import { usedSkills } from '../../contracts/agents/resource-selection.js';
-import { isInside } from '../../kernel/canonical-path.js';
+import { inFull, isInside } from '../../kernel/canonical-path.js';
 import type { Asking } from './asking.js';
 
 /** What of an agent's settings lets it run programs, or read files of the user. */
@@ -26,13 +26,16 @@ export async function newPowersIn(asking: Asking): Promise<Powers> {
   const { agentId } = asking.input;
   const before = typeof agentId === 'string' ? await asking.services.agents.get(agentId) : undefined;
   const directory = before?.directory ?? join(asking.run.workspaceDirectory ?? '/', 'agents', 'new');
-  const known = before ? [...programsOf(before), ...foldersOutside(directory, before.inputs)] : [];
+  const pathsOf = (inputs: readonly string[] = []) => [...foldersOutside(directory, inputs), ...inputs.map(inFull)];
+  const known = before ? [...programsOf(before), ...pathsOf(before.inputs)] : [];
   const isNew = (power: string) => !known.includes(power);
-  const files = foldersOutside(directory, after.inputs ?? []);
   const packages = await packagesIn(asking, after, before?.resourceSelection?.plugins);
   const programs = [...programsOf(after).filter(isNew), ...packages];
   const ran = before && runsPrograms(before) ? skillsOf(before) : undefined;
-  const skills = ran || programs.length > 0 ? skillsOf(after.resourceSelection ? after : (before ?? {})) : [];
+  const runs = !!ran || programs.length > 0;
+  const skills = runs ? skillsOf(after.resourceSelection ? after : (before ?? {})) : [];
+  // An agent is told each path as it was written, and one that leads nowhere can be an order to run something.
+  const files = runs ? [...new Set(pathsOf(after.inputs))] : foldersOutside(directory, after.inputs ?? []);
   return {
     programs,
     files: files.filter((file) => isNew(file) && !isChosen(asking, file)),
@@ -52,9 +55,8 @@ async function packagesIn({ services }: Asking, { resourceSelection }: Settings,
 
 /** Whether the user has picked the file or folder in the window, for the agent that asks. */
 const isChosen = ({ context: { cwd = '/', inputs = [], uploadedFiles = [] } }: Asking, file: string): boolean =>
-  [...foldersOutside(cwd, inputs), ...uploadedFiles.map((upload) => resolve(cwd, upload))].some((chosen) =>
-    isInside(chosen, file),
-  );
+  foldersOutside(cwd, inputs).some((folder) => isInside(folder, file)) ||
+  uploadedFiles.some((upload) => resolve(cwd, upload) === file);
 
 /** What the request says of an agent, or what the version has that it would bring back. */
 async function settingsAfter(asking: Asking): Promise<Settings | undefined> {

@@ -88,9 +88,11 @@ function newFiles({ input }: Asking, { agent, files }: Change): Verdict {
   return files.length > 0 ? { kind: 'files', name: agent?.name ?? String(input.name), needs: files } : 'free';
 }
 
-async function textsOf({ services }: Asking, { id, name }: AgentRecordSchema): Promise<string[]> {
-  const { config, resources } = (await services.improvements.read(id)).state;
-  return textsIn([config, ...resources.values()]).filter((text) => text !== name);
+/** All that it is told, also as the paths of files and skills, which can name nothing that is there. */
+async function textsOf({ services }: Asking, agent: AgentRecordSchema): Promise<string[]> {
+  const { config, resources } = (await services.improvements.read(agent.id)).state;
+  const paths = [...agent.inputs, ...(agent.resourceSelection?.disabledSkills ?? [])];
+  return textsIn([config, ...paths, ...resources.values()]).filter((text) => text !== agent.name);
 }
 
 /** Nothing comes of a suggestion until the user has looked at it, and what is taken away can be had again. */
