@@ -37,6 +37,10 @@ export const isReadable = ({ text, times, instructions = '' }: Question): boolea
   !unreadable.some((signs) => signs.test(`${text}\n${instructions}`)) &&
   linesOf(text).length + (times ? 1 : 0) <= MAX_LINES;
 
+/** What people paste is full of signs that nobody sees. */
+export const visibleOf = (text: string): string =>
+  text.replace(/[^\P{C}\t\r\n]|[\u2028\u2029\u2800\p{Default_Ignorable_Code_Point}]/gu, '');
+
 /** The application's own words stand before those of agents, whose lines are marked, so that these can't pass for them. */
 export function dialogOf(question: Question, title: string, texts: HostTexts): Dialog {
   const { kind, asker, name, text, times, instructions = '' } = question;

@@ -21,7 +21,7 @@ import { PathDialogs } from './windows/path-dialogs.js';
 
 export { DesktopLock } from './application-lock.js';
 export type { DesktopService } from './desktop-service.js';
-export { isReadable, type Question } from './question.js';
+export { isReadable, type Question, visibleOf } from './question.js';
 
 export interface ShellParts {
   readonly settings: () => SettingsSchema;

@@ -215,7 +215,7 @@ test.each([
   expect(allows).toHaveBeenCalledTimes(isAsked ? 1 : 0);
 });
 
-const long = '處理網站上的這個錯誤。'.repeat(40);
+const long = `\u001b[31m${'處理網站上的這個錯誤。\u200b'.repeat(40)}`;
 const { id: scheduleId, ...settings } = planned;
 test.each<[string, TestRequest, TestRun, isAsked: boolean]>([
   ['their request', ['agents.handoff', { targetId: 'coder' }], { as: 'dar-idovad' }, true],

@@ -1,4 +1,4 @@
-import { type DesktopService, isReadable, type Question } from '../../desktop/service.js';
+import { type DesktopService, isReadable, type Question, visibleOf } from '../../desktop/service.js';
 import { Recent } from '../../kernel/recent.js';
 import { SerialQueue } from '../../kernel/serial-queue.js';
 import type { Asking } from './asking.js';
@@ -48,7 +48,7 @@ export class Consent {
       const isKnown = (text: string) => known.includes(text);
       const parts = [needs, texts.filter((text) => !isKnown(text))].map((part) => part.join('\n'));
       const text = parts.filter((part) => part !== '').join('\n\n');
-      const instructions = [...texts.filter(isKnown), ...(wish.instructions ?? [])].join('\n');
+      const instructions = [...texts.filter(isKnown).map(visibleOf), ...(wish.instructions ?? [])].join('\n');
       const now = { kind, name, text, ...(instructions && { instructions }), asker: run.target.name };
       const question = times ? { ...now, times } : now;
       if (!isReadable(question)) return UNREADABLE;
