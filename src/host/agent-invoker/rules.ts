@@ -38,7 +38,7 @@ type Rule = (Refusing | Answering) & {
 
 /** What only the user can do in person, and what would end the agent's own run. */
 const forAll = (rule: Rule) => ({ ...rule, agents: 'all' }) as const;
-/** "Create agent" passes by these: it acts with the authority of its user, who has begun its run. */
+/** "Create agent" passes by these, but for account data: it acts with the authority of its user, who has begun its run. */
 const forOrdinary = (rule: Rule) => ({ ...rule, agents: 'ordinary' }) as const;
 /** For "Create agent" alone. */
 const forCreator = (rule: Rule) => ({ ...rule, agents: 'creator' }) as const;
