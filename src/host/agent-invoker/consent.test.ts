@@ -252,12 +252,17 @@ test.each<[string, TestRequest, TestRun, isAsked: boolean]>([
   expect(allows).toHaveBeenCalledTimes(isAsked ? 1 : 0);
 });
 
-test('whoever has named a folder is not asked about each log in it', async () => {
-  const allows = vi.fn(async () => false);
+test('the user is asked once about the logs in a folder, and not at all when they have named it', async () => {
+  const shown: string[] = [];
+  const allows = async ({ text }: Question) => shown.push(text) > 0;
   const { ask } = createTestInvoker({ consent: new Consent({ canAsk: true, allows }) });
-  const analyze = (path: string) => ask(['syslog.analyze', { path }], { usersWords: 'Look through /workspace/logs.' });
-  expect([(await analyze('logs/a.log')).ok, (await analyze('a.log')).ok]).toEqual([true, false]);
-  expect(allows).toHaveBeenCalledOnce();
+  for (const path of ['logs/a.log', 'more/a.log', 'more/b.log', 'c.log']) {
+    await ask(['syslog.analyze', { path }], {
+      sessionId: 'chat',
+      usersWords: 'Look through /workspace/logs, and more.',
+    });
+  }
+  expect(shown).toEqual(['/workspace/more', '/workspace/c.log']);
 });
 
 test('whoever was asked and has gone has allowed nothing', async () => {

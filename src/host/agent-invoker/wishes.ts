@@ -1,3 +1,4 @@
+import { dirname } from 'node:path';
 import { runsPrograms } from '../../agents/service.js';
 import type { AgentRecordSchema } from '../../contracts/agents/agent.js';
 import { ASSISTANT_ID } from '../../contracts/agents/assistant.js';
@@ -186,11 +187,15 @@ export function movedFolders({ input: { workspaceDirectory, outputDirectory } }:
 /** Shells run some files. */
 export const exportedAgent = ({ input }: Asking): Wish => ({ kind: 'writing', name: '', needs: [String(input.path)] });
 
-/** Whoever names a folder has named the logs in it. */
+/** Logs lie together, so the user is asked about their folder at once, unless it is the whole workspace. */
 export async function readLog(asking: Asking): Promise<Verdict> {
-  const path = await foreignLogIn(asking);
-  if (path === undefined || (await unwrittenOf(asking, [path])).length === 0) return 'free';
-  return { kind: 'files', name: asking.run.target.name, needs: [path] };
+  const log = await foreignLogIn(asking);
+  if (log === undefined) return 'free';
+  const folder = dirname(log);
+  const needs = [folder === asking.run.workspaceDirectory ? log : folder];
+  return (await unwrittenOf(asking, needs)).length > 0
+    ? { kind: 'files', name: asking.run.target.name, needs }
+    : 'free';
 }
 
 /** An address can carry along what the agent has read. */
