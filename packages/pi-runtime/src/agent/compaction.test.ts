@@ -89,6 +89,22 @@ it('goes on with a model that may be sent far less at once than the one before',
   expect(await session.prompt('And now?')).toBe('stop');
 });
 
+it('reads one long file after the other, though two of them never fit', async () => {
+  const sizes = [9000, 8000, 7000, 6000, 5500, 5200];
+  const file: Tool = {
+    ...read,
+    execute: async () => ({ content: [{ type: 'text', text: 'line '.repeat(sizes.shift() ?? 0) }] }),
+  };
+  const reader: StreamFunction = (asked, { messages, tools }) => {
+    if (tools.length === 0) return stream(asked, says('Much was read.'));
+    const isFull = messages.reduce((sum, message) => sum + estimateTokens(message), 0) > 12_000;
+    if (isFull) return stream(asked, fails('429 Request too large', { contextOverflow: true }));
+    return stream(asked, sizes.length > 0 ? calls('read') : says('Done.'));
+  };
+  const { session } = scriptedSession(Array(99).fill(reader), { tools: [file] });
+  expect(await session.prompt('Read them all')).toBe('stop');
+});
+
 it('works on for long without losing the request, and never parts a result from its call', async () => {
   let steps = 0;
   const worker: StreamFunction = (asked, { tools }) => {

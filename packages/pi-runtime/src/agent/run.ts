@@ -9,7 +9,7 @@ import type {
   UserMessage,
 } from '../types.js';
 import type { Answer } from './answer-stream.js';
-import { compact, isNearLimit, TOO_LONG } from './compaction.js';
+import { type Compaction, compact, isNearLimit, TOO_LONG } from './compaction.js';
 import { type ModelCalls, newCallId } from './model-calls.js';
 import { lostCall, saysNothing, withoutFalseEnd } from './no-answer.js';
 import { Patience } from './patience.js';
@@ -29,7 +29,7 @@ const MOST_OVERFLOWS = 3;
 export class Run {
   private patience: Patience;
   private hasShortened = false;
-  /** For how many answers in a row the conversation had to be shortened. */
+  /** For how many answers in a row nothing but a summary of the conversation had room. */
   private overflows = 0;
   /** Answers in a row with a call that could not be run. */
   private lostCalls = 0;
@@ -135,8 +135,9 @@ export class Run {
     if (answer.contextOverflow) {
       if (this.hasShortened || this.overflows >= MOST_OVERFLOWS) return false;
       this.hasShortened = true;
-      this.overflows++;
-      if (!(await this.shorten())) return false;
+      const compaction = await this.shorten();
+      if (!compaction) return false;
+      this.overflows = compaction.firstKeptId ? 0 : this.overflows + 1;
       emit({ type: 'retry', message, at: Date.now() });
       return true;
     }
@@ -161,7 +162,7 @@ export class Run {
     if (isFull) await this.shorten();
   }
 
-  private async shorten(): Promise<boolean> {
+  private async shorten(): Promise<Compaction | undefined> {
     const { manager, model } = this.state;
     const request = manager.entries.findLast((entry) => entry.type === 'message' && entry.message.role === 'user');
     const text = request?.type === 'message' ? messageText(request.message) : '';
@@ -169,7 +170,7 @@ export class Run {
       this.summarise(...asked),
     );
     if (compaction) manager.append({ type: 'compaction', ...compaction });
-    return compaction !== undefined;
+    return compaction;
   }
 
   private async summarise(systemPrompt: string, question: string): Promise<string | typeof TOO_LONG | undefined> {
