@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { runInNewContext } from 'node:vm';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { describeWith, scratch, startDisplay, xdotool } from '../programs.fixture.js';
 import { kdialog } from './kdialog.js';
 import { osascript } from './osascript.js';
@@ -94,6 +94,13 @@ describeWith(display, 'on a display', () => {
           const [accepted] = await Promise.all([dialogs.confirm(question), press('Ulmira', ...keys)]);
           expect(accepted, keys.join()).toBe(answer);
         }
+      });
+
+      test('a question is shown also where the language of the user is not installed', async () => {
+        vi.stubEnv('LC_ALL', 'xx_XX.UTF-8');
+        onTestFinished(() => void vi.stubEnv('LC_ALL', undefined)); // the display stays
+        const asked = { ...question, message: 'Let “Notes” read this?' };
+        expect((await Promise.all([dialogs.confirm(asked), press('Ulmira', 'Tab', 'Return')]))[0]).toBe(true);
       });
 
       test('whoever closes a question by force has not accepted', async () => {

@@ -18,6 +18,8 @@ export interface DialogProgram {
   program: string;
   /** Whether it has ended for another reason than the user's answer. Not every program tells. */
   failed?(exitCode: number, complaint: string): boolean;
+  /** What to change in the environment for another try when it has failed. */
+  otherwise?: Readonly<Record<string, string>>;
   pick(options: PickOptions): DialogRun<string[]>;
   save(options: SaveOptions): DialogRun<string | null>;
   confirm(question: Question): DialogRun<boolean>;
@@ -68,13 +70,16 @@ export class SystemDialogs implements Dialogs {
   async #show<Answer>(
     prepare: (program: DialogProgram) => DialogRun<Answer>,
     signal?: AbortSignal,
+    programs = this.programs,
+    changes?: DialogProgram['otherwise'],
   ): Promise<Answer | undefined> {
     if (!this.display) return undefined;
-    for (const candidate of this.programs) {
+    for (const candidate of programs) {
       const { args, env, read } = prepare(candidate);
       try {
         const limits = { timeoutMs: DAY_MS, maxBytes: 2 ** 20, signal };
-        const { stdout } = await runProgram(candidate.program, { args, env: { ...process.env, ...env }, ...limits });
+        const whole = { ...process.env, ...env, ...changes };
+        const { stdout } = await runProgram(candidate.program, { args, env: whole, ...limits });
         return read(stdout.toString('utf8'), 0);
       } catch (error) {
         const { code, output, exitCode, killer } = error as ProgramError;
@@ -83,6 +88,7 @@ export class SystemDialogs implements Dialogs {
         if (code !== 'exit' || exitCode === null) throw error;
         const complaint = output.stderr.toString('utf8').trim();
         if (candidate.failed?.(exitCode, complaint)) {
+          if (candidate.otherwise && !changes) return this.#show(prepare, signal, [candidate], candidate.otherwise);
           throw new CodedError('dialog-failed', `The system could not show a dialog. ${complaint}`.trim());
         }
         return read(output.stdout.toString('utf8'), exitCode, complaint);

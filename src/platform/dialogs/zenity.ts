@@ -19,8 +19,9 @@ const proposal = (path: string) => `--filename=${isAbsolute(path) ? path : join(
 /** The dialogs of GTK. */
 export const zenity: DialogProgram = {
   program: 'zenity',
-  // As where the language of the user is not installed. Without a display, it ends like one that was cancelled.
+  // Without a display, it ends like one that was cancelled.
   failed: (exitCode, complaint) => exitCode > 1 || /(?:cannot|Failed to) open display/.test(complaint),
+  otherwise: { LC_ALL: 'C.UTF-8' }, // where the language of the user is not installed, it takes nothing but ASCII
   pick: ({ kind, many, title, filter }) => ({
     args: [
       ...['--file-selection', proposal('./')],
