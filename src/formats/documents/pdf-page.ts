@@ -34,12 +34,17 @@ export function linesOfPage(items: readonly Item[]): string {
   const lines: Piece[][] = [[]];
   const edges = new Map<number, number>();
   let [width, letters, gap] = [0, 0, ''];
+  const endLine = () => {
+    lines.push([]);
+    gap = '';
+  };
   for (const item of items) {
     if (!('str' in item)) continue;
+    const place = item.str.trim() ? placeOf(item) : undefined;
+    if (place && isOnNext(lines.at(-1) ?? [], place)) endLine();
     const line = lines.at(-1) ?? [];
     const last = line.at(-1);
-    if (item.str.trim()) {
-      const place = placeOf(item);
+    if (place) {
       const toLeft = last && gapToLeft(last, place);
       if (!last || gap === '\t' || isElsewhere(last.end, place, toLeft))
         line.push({ text: item.str, start: place, end: place });
@@ -54,10 +59,7 @@ export function linesOfPage(items: readonly Item[]): string {
       gap = '';
     } else if (last && item.width > last.end.height) gap = '\t';
     else gap ||= item.str;
-    if (item.hasEOL) {
-      lines.push([]);
-      gap = '';
-    }
+    if (item.hasEOL) endLine();
   }
   const columnOf = ({ direction, start }: Place) =>
     Math.min(Math.round(((start - (edges.get(direction) ?? 0)) * letters) / width), MAX_COLUMN);
@@ -98,6 +100,23 @@ const gapToLeft = ({ start, end }: Piece, after: Place): number | undefined =>
 /** Some programs print the cells of a row in any order. */
 const isElsewhere = (before: Place, after: Place, gap = after.start - before.end): boolean =>
   !isAgain(before, after) && Math.abs(gap) > 2 * before.height;
+
+/**
+ * Whether it stands above or below the line, whose end nobody has marked: among the values of a form that were filled in,
+ * in scans, and where columns were printed together.
+ */
+function isOnNext([first, ...others]: readonly Piece[], after: Place): boolean {
+  if (!first) return false;
+  const { end: last } = others.at(-1) ?? first;
+  const gap = after.start - last.end;
+  const isJoined = gap >= 0 && gap < last.height; // tall brackets of a formula stand higher than what they hold
+  const isBelowFirst = first.start.start < after.end && after.start < first.end.end && isOff(first.start, after, 0.5);
+  return isOff(last, after, isJoined ? 2 : 1) || (isBelowFirst && isElsewhere(last, after));
+}
+
+const isOff = (before: Place, after: Place, heights: number): boolean =>
+  after.direction === before.direction &&
+  Math.abs(after.baseline - before.baseline) > heights * Math.max(before.height, after.height);
 
 /** Raised digits are smaller, and don't belong to the number before them. */
 function shiftOf(before: Place, after: Place): string {
