@@ -47,7 +47,13 @@ it('starts anew while the former application is still ending', async () => {
   application.signal('SIGTERM');
   await wait(30); // its browser needs longer to end
   application.signal('SIGSTOP');
-  setTimeout(() => process.kill(former, 'SIGCONT'), 1_500);
+  setTimeout(() => {
+    try {
+      process.kill(former, 'SIGCONT');
+    } catch {
+      // It had ended before it was stopped.
+    }
+  }, 1_500);
   await application.start();
   await application.ask('app.status');
 });
