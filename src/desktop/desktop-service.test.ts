@@ -1,8 +1,11 @@
+import { once } from 'node:events';
 import { setImmediate } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { defaultDesktopSettings } from '../contracts/desktop/desktop.js';
 import { BrowserGone } from '../platform/protocol.js';
 import { FakeWindow, idle, openTestShell } from './desktop.fixture.js';
+import type { DesktopService } from './desktop-service.js';
+import type { Question } from './question.js';
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'performance', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
@@ -13,6 +16,7 @@ afterEach(() => {
 });
 
 const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000);
+const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1_000);
 const desktopSettings = (changes: object) => ({ desktop: { ...defaultDesktopSettings, ...changes } });
 
 test.each([
@@ -154,18 +158,58 @@ test('locking the screen locks the application, if it has a password', async () 
   expect(desktop.seen).toEqual(['desktopLock']);
 });
 
+const question = { kind: 'files', asker: 'Ask', name: 'Coder', text: '/home/me' } as const;
+/** Asks somebody who sits at the window and presses no key. */
+async function ask(service: DesktopService, asked: Question = question): Promise<boolean | undefined> {
+  const answer = service.allows(asked, AbortSignal.timeout(1e6));
+  await seconds(2);
+  return answer;
+}
+
 test('the user is asked for an agent in the words of the application, whose place no agent can take', async () => {
   const { desktop, service } = await openTestShell();
   desktop.answer = () => true;
   const path = `/home/me/${'a'.repeat(80)}`;
-  const question = { kind: 'files', asker: 'Ask', name: 'A” read this? “B', text: path } as const;
-  expect(await service.allows(question, AbortSignal.timeout(1e6))).toBe(true);
+  expect(await ask(service, { ...question, name: 'A” read this? “B', text: path })).toBe(true);
   expect(desktop.opened).toMatchObject([
     {
       message: 'Let “A read this? B” read this?',
       detail: `“Ask” asks for this:\n\n│\u00a0${path.slice(0, 56)}\n│\u00a0${path.slice(56)}`,
     },
   ]);
+});
+
+test.skipIf(process.platform === 'win32')(
+  'whoever writes in a window is asked once they pause, and again when the window covers the question',
+  async () => {
+    const { desktop, service } = await openTestShell();
+    const isCovered = (signal?: AbortSignal) => signal && once(signal, 'abort').then(() => undefined);
+    desktop.answer = (signal) => (desktop.opened.length === 1 ? isCovered(signal) : true);
+    const answer = service.allows(question, AbortSignal.timeout(1e6));
+    for (const count of [0, 1]) {
+      desktop.window('main').emit('activity');
+      await seconds(1.8);
+      expect(desktop.opened).toHaveLength(count);
+      await seconds(0.4);
+      expect(desktop.opened).toHaveLength(count + 1);
+    }
+    expect([await answer, desktop.notices]).toEqual([true, []]);
+  },
+);
+
+test('a notice calls the user from another program, where they are asked if they do not come', async () => {
+  const { desktop, service } = await openTestShell();
+  desktop.answer = () => true;
+  const main = desktop.window('main');
+  for (const comes of [true, false]) {
+    main.focused = false;
+    const answer = service.allows(question, AbortSignal.timeout(1e6));
+    await seconds(25);
+    expect([desktop.notices.splice(0).map(({ body }) => body), desktop.opened]).toEqual([['Work needs attention'], []]);
+    main.focused = comes;
+    await seconds(comes ? 1 : 6);
+    expect([await answer, desktop.opened.splice(0)]).toMatchObject([true, [{}]]);
+  }
 });
 
 test('locking takes a question back, and whoever still answers allows nothing', async () => {
@@ -177,8 +221,7 @@ test('locking takes a question back, and whoever still answers allows nothing', 
     isTakenBack = signal?.aborted === true;
     return true;
   };
-  const question = { kind: 'files', asker: 'Ask', name: 'Coder', text: '/home/me' } as const;
-  expect(await service.allows(question, AbortSignal.timeout(1e6))).toBeUndefined();
+  expect(await ask(service)).toBeUndefined();
   expect([isTakenBack, service.canAsk]).toEqual([true, false]);
 });
 
@@ -186,8 +229,7 @@ test('of long instructions for a new agent, the user sees the beginning and how 
   const { desktop, service } = await openTestShell();
   desktop.answer = () => true;
   const instructions = `${'Be good. '.repeat(200)}\nBe quick.`;
-  const question = { kind: 'programs', asker: 'Create agent', name: 'Web', text: '/work/site', instructions } as const;
-  await service.allows(question, AbortSignal.timeout(1e6));
+  await ask(service, { ...question, text: '/work/site', instructions });
   const [{ detail = '' } = {}] = desktop.opened as { detail?: string }[];
   const [path, , ...told] = detail.split('\n').slice(2);
   const rest = told.pop();

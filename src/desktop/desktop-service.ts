@@ -34,6 +34,13 @@ export interface Work {
 }
 
 const LOOK_MS = 1_000;
+/** Whoever has pressed no key for so long looks up before the next one. */
+const PAUSE_MS = 2_000;
+/** Whoever has not come after so long has not seen the notice. */
+const AWAY_MS = 30_000;
+const TICK_MS = 100;
+/** Windows keeps its dialogs in front of our windows. */
+const canBeCovered = process.platform !== 'win32';
 
 /** Makes the application a part of the desktop: when its windows show, hide, lock and end, and what it tells meanwhile. */
 export class DesktopService {
@@ -45,6 +52,8 @@ export class DesktopService {
   #work: Work | undefined;
   #activeAt = performance.now();
   #timer: NodeJS.Timeout | undefined;
+  /** Ends with the next key or button that the user presses in a window. */
+  #untilPress = new AbortController();
   /** Ends what must not stay on the screen while the application is locked. */
   #locking = new AbortController();
 
@@ -213,12 +222,37 @@ export class DesktopService {
     return !this.locked && this.parts.system.mode === 'window';
   }
 
-  /** Whether the user allows in person what an agent asks for; undefined when nobody has answered. */
+  /**
+   * Whether the user allows in person what an agent asks for; undefined when nobody has answered. Whoever goes on in a window,
+   * which then covers the question, is asked again.
+   */
   async allows(question: Question, signal: AbortSignal): Promise<boolean | undefined> {
     const { system, settings, texts } = this.parts;
-    const whileOpen = AbortSignal.any([signal, this.#locking.signal]);
-    const answer = await system.dialogs.confirm(dialogOf(question, settings().brandName, texts()), whileOpen);
-    return this.canAsk ? answer : undefined; // while it is locked, anybody can have clicked
+    const whileUnlocked = AbortSignal.any([signal, this.#locking.signal]);
+    const dialog = dialogOf(question, settings().brandName, texts());
+    for (;;) {
+      await this.#untilPause(whileUnlocked);
+      const untilPress = this.#untilPress.signal;
+      const whileSeen = canBeCovered ? AbortSignal.any([whileUnlocked, untilPress]) : whileUnlocked;
+      const answer = await system.dialogs.confirm(dialog, whileSeen);
+      if (!this.canAsk) return undefined; // while it is locked, anybody can have clicked
+      if (answer !== undefined || !untilPress.aborted) return answer;
+    }
+  }
+
+  /**
+   * A dialog takes the keys of whoever is writing just then, and one of them would answer it unseen. So it waits for a pause;
+   * and from another program, a notice calls the user first.
+   */
+  async #untilPause(signal: AbortSignal): Promise<void> {
+    for (let away = 0; !signal.aborted; ) {
+      const isThere = this.parts.windows.content.some(({ focused }) => focused);
+      if (!isThere) away += TICK_MS;
+      if (!isThere && away === PAUSE_MS) this.notices.call(); // no window is only getting its focus back from a dialog
+      const isPause = performance.now() - this.#activeAt >= PAUSE_MS;
+      if (isPause && (isThere || away >= AWAY_MS)) return;
+      await new Promise((resolve) => setTimeout(resolve, TICK_MS));
+    }
   }
 
   /** The page of the main window can go where a notice leads. */
@@ -255,7 +289,7 @@ export class DesktopService {
   }
 
   #attach(window: AppWindow): void {
-    window.on('activity', this.#onActivity).on('focused', this.#onActivity);
+    window.on('activity', this.#onPress).on('focused', this.#onActivity);
     window.on('shown', () => {
       if (this.locked) inBackground(Promise.all([conceal(window), this.show()]));
       else this.#onActivity();
@@ -288,6 +322,12 @@ export class DesktopService {
 
   readonly #onActivity = (): void => {
     if (!this.locked) this.#activeAt = performance.now();
+  };
+
+  readonly #onPress = (): void => {
+    this.#untilPress.abort();
+    this.#untilPress = new AbortController();
+    this.#onActivity();
   };
 }
 

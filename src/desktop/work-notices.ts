@@ -77,6 +77,12 @@ export class WorkNotices {
     this.#add(this.parts.texts().notStarted, { agentId, executionId: '', outputPath: report });
   }
 
+  /** An agent waits for an answer. */
+  call(): void {
+    const { settings, texts } = this.parts;
+    if (settings().desktop.notifyFailed) this.#show({ body: texts().failed });
+  }
+
   test(): void {
     this.#show({ body: this.parts.texts().testNotice });
   }

@@ -145,9 +145,9 @@ export function behaveAsWindow(channel: string, title: string | null): void {
     const place = { left: screenX, top: screenY, width: outerWidth, height: outerHeight };
     tell({ state: { visible, focused: visible && document.hasFocus(), place } });
   };
-  // When the focus goes into a frame, the page has lost it only for a moment; and a window knows its new size a little later.
-  for (const type of ['focus', 'blur']) addEventListener(type, () => setTimeout(tellState));
-  addEventListener('resize', () => setTimeout(tellState, 50));
+  // When the focus goes into a frame, the page has lost it only for a moment; and a window knows its new size, and with some
+  // window managers its new focus, a little later.
+  for (const type of ['focus', 'blur', 'resize']) addEventListener(type, () => setTimeout(tellState, 50));
   for (const type of ['load', 'pagehide']) addEventListener(type, tellState);
   document.addEventListener('visibilitychange', tellState);
   if (title !== null) {

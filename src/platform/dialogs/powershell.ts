@@ -31,7 +31,7 @@ ConvertTo-Json @(${result})`;
 
 const messageBox = (buttons: string) => `
 $answer = [System.Windows.Forms.MessageBox]::Show($given.text, $given.title, ${buttons}, 'ServiceNotification')
-if ($answer -notin 'Yes', 'OK') { exit ${CANCELLED} }`;
+if ($answer -ne 'OK') { exit ${CANCELLED} }`;
 
 const filterOf = (filter?: FileFilter) => (filter ? { Filter: `${filter.name}|*.${filter.extension}` } : {});
 
@@ -60,10 +60,10 @@ export const powershell: DialogProgram = {
       },
       (output, exitCode) => (exitCode === 0 ? JSON.parse(output)[0] : null),
     ),
-  // The buttons are the system's "Yes" and "No"; the message asks the question that they answer.
+  // The buttons are the system's "OK" and "Cancel". A single letter would press its "Yes" or "No".
   confirm: ({ title, message, detail }) =>
     runOf(
-      messageBox("'YesNo', 'Warning', 'Button2'"),
+      messageBox("'OKCancel', 'Warning', 'Button2'"),
       { title, text: `${message}\n\n${detail}` },
       (_, exitCode) => exitCode === 0,
     ),
