@@ -153,7 +153,7 @@ export class OutputStore {
     return this.#look(place, (folder) => pathsOfAccounts(folder, paths));
   }
 
-  /** The same for any files of a workspace, by their absolute paths. */
+  /** The accounts whose data went into any files of a workspace, by their absolute paths. */
   async connectionSourcesForFiles(files: readonly string[], workspace: string): Promise<ConnectionBindingsSchema> {
     return mergeConnectionSources([], await this.#lookForFiles(files, workspace, connectionSources));
   }

@@ -43,14 +43,14 @@ export interface AgentContext {
   actsForUser?: boolean;
   /** What of its prompt the user has written; the rest can hold account data. */
   usersWords?: string;
+  /** Those lines of `usersWords` that the agent has offered as messages: the user has sent them, and perhaps not read. */
+  offeredLines?: string[];
+  /** No agent that knew of account data has changed its instructions and skills, so the addresses in them are the user's. */
+  hasUsersTexts?: boolean;
   /** The conversation in which the user has asked for it, when that was handed over. */
   begunIn?: string;
   /** What the user had said when an agent planned this run for them. */
   plannedWords?: string;
-  /** Those lines of them that the agent has offered as messages: the user has sent them, and perhaps not read. */
-  offeredLines?: string[];
-  /** The same of its instructions and skills: no agent that knew of account data has changed them. */
-  hasUsersTexts?: boolean;
   /** Only a turn that the user wrote may change the memory. */
   memoryWritesAllowed?: boolean;
   capabilityHarness?: boolean;
