@@ -4,7 +4,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
-/** Each sees those before it, by their `service.ts` alone. */
+/** Each service sees those before it, by their `service.ts` alone. */
 const services = [
   'settings',
   'models',
@@ -42,7 +42,7 @@ const allowed = {
 
 const specifiers =
   /(?:^|\s)(?:import|export)\s([^'"`;]*?)from\s*['"]([^'"]+)['"]|(?:^|\s)import\s*['"]([^'"]+)['"]|import\(\s*['"]([^'"]+)['"]/g;
-/** Nobody imports these: the system, the browser, another program or the compiler begins with them. */
+/** Whether nobody imports the file: the system, the browser, another program or the compiler begins with it. */
 const isStarted = (file) =>
   /(^|[\\/])(main|vite\.config|pi-runtime-probe|database-statement|[^\\/]+\.(thread|d))$|[\\/]extensions[\\/]/.test(
     file,
@@ -125,7 +125,7 @@ export function findForbiddenImports(root) {
   return [...found, ...circlesIn(loads).map((circle) => `${named(circle)}: files load each other in a circle`)];
 }
 
-/** Each goes back to where it began. Types are gone by the time that files are loaded. */
+/** The circles in which files load each other. Types are gone by the time that files are loaded. */
 function circlesIn(loads) {
   const circles = [];
   const known = new Set();

@@ -66,7 +66,7 @@ const threads = (folder) =>
       .map((file) => [basename(file, '.ts'), `./src/${file}`]),
   );
 
-/** Filled aside and moved into place, so that a failed build leaves the last good one. */
+/** Fills a folder aside and moves it into place, so that a failed build leaves the last good one. */
 async function replaceFolder(folder, fill) {
   const place = join(root, folder);
   const fresh = `${place}.${process.pid}`;
@@ -90,7 +90,7 @@ function moveOver(staged, place, tries = 1) {
   }
 }
 
-/** These go into the programs, which spares every start the reading of a hundred small files. */
+/** Packages that go into the programs, which spares every start the reading of a hundred small files. */
 const bundled = ['zod', 'yaml', 'imapflow', 'mailparser', 'nodemailer'];
 
 const shared = {

@@ -10,7 +10,7 @@ import { requireRevision } from './store/registry.js';
 export interface AgentIcons {
   /** Looks for an icon in the background, for an agent without one. It delays nobody and fails in silence. */
   fill(agent: AgentRecordSchema): void;
-  /** Looks for another one, at the user's request. */
+  /** Looks for another icon, at the user's request. */
   refresh(agentId: string, expectedRevision: number): Promise<IconRefreshSchema>;
 }
 

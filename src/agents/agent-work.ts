@@ -10,7 +10,7 @@ import type { AgentStore } from './store/agent-store.js';
 export interface AgentSchedules {
   isBusy(): boolean;
   pauseAgent(agentId: string): Promise<unknown>;
-  /** The agents that schedules or their runs name beside these. */
+  /** The agents that schedules or their runs name beside `agentIds`. */
   orphanAgentIds(agentIds: ReadonlySet<string>): Promise<readonly string[]>;
   /** Deletes the agent's schedules with their runs. Before that, `putAside` gets the output folders of the runs. */
   deleteAgent(agentId: string, putAside: (folders: readonly string[]) => Promise<unknown>): Promise<void>;

@@ -3,9 +3,9 @@ import type { AgentRequestContext } from '../contracts/call.js';
 
 /** What is about to become of an agent. */
 export interface AgentChange {
-  /** Its record with other settings. */
+  /** The agent's record with other settings. */
   readonly record?: AgentRecordSchema;
-  /** One of its files with another text; null stands for no file. */
+  /** One of the agent's files with another text; null stands for no file. */
   readonly file?: { readonly path: string; readonly before: string | null; readonly after: string | null };
 }
 
@@ -17,7 +17,7 @@ export type BeforeChange = (agent: AgentRecordSchema, change: AgentChange) => Pr
 
 /** Where agents stay as they were before another agent, or they themselves, have changed them. */
 export interface KeptVersions {
-  /** For a change that a run asks for. What the user does by hand needs none. */
+  /** Gives what keeps the agent before a change that a run asks for. What the user does by hand needs none. */
   before(run: AskingRun | undefined): Promise<BeforeChange | undefined>;
   /** The run has just made this agent: until somebody else changes it, nothing in it is worth keeping. */
   noteMade(run: AskingRun, agentId: string): Promise<void>;

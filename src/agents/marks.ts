@@ -3,15 +3,15 @@ import { Refusal } from '../contracts/operation.js';
 
 /** What goes on with an agent, and keeps other work away from it. */
 export type Mark =
-  /** Its run, or a change of its conversation, is being prepared. */
+  /** A run of the agent, or a change of its conversation, is being prepared. */
   | 'starting'
-  /** It is being archived or restored. */
+  /** The agent is being archived or restored. */
   | 'organizing'
-  /** A model works on its instructions and skills. */
+  /** A model works on the agent's instructions and skills. */
   | 'improving'
   | 'deleting';
 
-/** With which words it is refused; `null` when both may go on side by side. */
+/** With which words one work is refused while another goes on; `null` when both may go on side by side. */
 type Answer = readonly [code: ErrorCode, detail?: string] | null;
 
 /** One work with an agent: the mark that stands while it lasts, and what keeps it out. */

@@ -25,7 +25,7 @@ export interface Staff {
   readonly configurations: AgentConfigurations;
   /** The agents' instructions, skills and scripts. */
   readonly resources: AgentResources;
-  /** Larger ones on their way. */
+  /** Files on their way that are too large for one request. */
   readonly uploads: ResourceUploads;
   /** Writes agents into files, and makes agents of such files. */
   readonly transfer: AgentTransfer;

@@ -15,17 +15,17 @@ const knowledge = { none: 0, read: 1, 'read-write': 2 } as const;
 
 /** What an agent can do beyond its own folder and the tools that all agents have. */
 interface Reach {
-  /** It comes with the application, and its user trusts it with more than is written here. */
+  /** The agent comes with the application, and its user trusts it with more than is written here. */
   readonly isSystem: boolean;
   readonly hasShell: boolean;
-  /** It works in a project of the user with all the rights of the user. */
+  /** The agent works in a project of the user with all the rights of the user. */
   readonly isCoding: boolean;
   readonly folders: readonly string[];
   readonly packages: readonly string[];
   /** Skills of the library whose secrets a shell can use. */
   readonly secrets: readonly string[];
   readonly accounts: ConnectionBindingsSchema;
-  /** Of what all agents know, how much it may do: nothing, read, or write as well. */
+  /** What the agent may do with the knowledge of all agents: nothing, read it, or write as well. */
   readonly knowledge: number;
 }
 
@@ -82,7 +82,7 @@ function advantageOf(other: Reach, own: Reach): string | undefined {
 export const accountsOf = async ({ agents, connections }: ReachServices, agentId: string) =>
   reachOf(await agents.get(agentId), connections).accounts;
 
-/** The same for two agents by their ids. One that is gone has no rights left. */
+/** `advantageOf` for two agents by their ids. One that is gone has no rights left. */
 export async function findAdvantage(
   { agents, connections }: ReachServices,
   otherId: string,

@@ -7,5 +7,5 @@ export const patience = operations.flatMap(([id, { patience }]) =>
   patience ? [[id, patience] as [string, number]] : [],
 );
 
-/** Their input holds a secret. */
+/** The operations whose input holds a secret. */
 export const secrets: string[] = operations.flatMap(([id, { secret }]) => (secret ? [id] : []));

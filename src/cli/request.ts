@@ -6,7 +6,7 @@ export interface Request {
 
 /** What the arguments ask for. */
 export interface Command {
-  /** In its name the rest of the arguments is refused. */
+  /** The operation in whose name the rest of the arguments is refused. */
   readonly operation: string;
   /** Reads the rest, and the input from where it is to come. Throws an `ArgumentError` that says what is wrong. */
   request(): Request | Promise<Request>;

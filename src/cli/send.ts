@@ -75,7 +75,7 @@ function isOwnSocket(path: string): boolean {
   return entry?.isSocket() === true && entry.uid === process.getuid?.();
 }
 
-/** A pipe has no entry to look at. */
+/** Whether the listener at a pipe proves who it is: a pipe has no entry to look at. */
 async function provesItself(path: string): Promise<boolean> {
   try {
     const key = readFileSync(endpointKeyPath(dataDirectory()), 'utf8');

@@ -28,7 +28,7 @@ export interface Account {
 
 export interface InspectedAccount extends Account {
   readonly pluginEnabled: boolean;
-  /** Whether the user allows it for the whole application; otherwise each agent has a consent of its own. */
+  /** Whether the user allows the account for the whole application; otherwise each agent has a consent of its own. */
   readonly applicationAccessManaged?: boolean | undefined;
   /** Rises when the account is signed in anew: an older consent no longer counts. */
   readonly authorizationGeneration: number;

@@ -6,7 +6,7 @@ import type { OutsideAdapters } from './outside-adapters.js';
 import { installedVopra } from './vopra/installed-vopra.js';
 import { findTorvek } from './vopra/torvek.js';
 
-/** Those that have what they need on this computer. */
+/** The adapters that have what they need on this computer. */
 export async function installedAdapters(directory: string): Promise<OutsideAdapters> {
   const [torvek, client] = await Promise.all([findTorvek(), findGoogleClient(directory)]);
   return {

@@ -20,10 +20,10 @@ import { closeTransports, openTransports, type Transports } from './transports.j
 export interface Connecting {
   /** The user's accounts at outside services, without their data. */
   readonly connections: Accounts;
-  /** All that is remembered of them and of the connectors that the user describes. */
+  /** All that is remembered of the accounts and of the connectors that the user describes. */
   readonly connectionStore: ConnectionStore;
   readonly connectorPlugins: ConnectorPlugins;
-  /** Their passwords and keys, and those of skills. */
+  /** The passwords and keys of accounts, and those of skills. */
   readonly connectorSecrets: ConnectorSecrets;
   readonly transports: Transports;
   /** What was read of accounts in the last minutes. */
@@ -87,7 +87,7 @@ export async function openConnections(
 export interface Disclosing {
   /** The data of the user's accounts, and the approval to show it to a model. */
   readonly accounts: ConnectedAccounts;
-  /** Those that the user gives for a single agent. */
+  /** The approvals that the user gives for a single agent. */
   readonly approvals: DisclosureApprovals;
 }
 

@@ -59,7 +59,7 @@ export interface ReadValue {
   readonly format: 'json' | 'text';
   readonly action: string;
   readonly fetchedAt: string;
-  /** Of the account that it was read with. */
+  /** The revision of the account with which the value was read. */
   readonly revision: number;
   readonly partial: boolean;
   readonly nextPageToken: string | null;

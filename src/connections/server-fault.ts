@@ -11,7 +11,7 @@ const faults: readonly (readonly [ServerFault, RegExp])[] = [
 
 interface ServerError {
   readonly code?: unknown;
-  /** Before the mail client put one of its own over it. */
+  /** The code before the mail client put one of its own over it. */
   readonly originalCode?: unknown;
   /** What was waited for, where one code stands for all that took too long. */
   readonly timeoutType?: unknown;

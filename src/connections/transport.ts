@@ -14,7 +14,7 @@ export interface Transport {
   check(id: string, signal?: AbortSignal): Promise<unknown>;
   /** Signs in with what the account has; for most the same as `check`. */
   signIn(id: string, signal?: AbortSignal): Promise<unknown>;
-  /** The same when an agent asks for the account. That the user has to do something first is no failure then. */
+  /** `signIn` when an agent asks for the account. That the user has to do something first is no failure then. */
   connect?(id: string, signal?: AbortSignal): Promise<unknown>;
   /** Signs out, and forgets every secret of the account. */
   disconnect(id: string, expectedRevision: number): Promise<unknown>;
@@ -28,7 +28,7 @@ export interface Transport {
   configure?(request: ConnectionConfigureSchema): Promise<unknown>;
   /** The account was set up anew, or agents may not use it any more: ends what runs, and forgets what was read. */
   release?(id: string): void;
-  /** The same for all that one owner has begun: a run, or "local" for the user. */
+  /** `release` for all that one owner has begun: a run, or "local" for the user. */
   releaseOwner?(owner: string): void;
   /** Ends all that runs. */
   close?(): Promise<void>;
@@ -49,7 +49,7 @@ export const unavailable = {
 } satisfies Transport;
 
 export interface TransportGround {
-  /** Of the application's data. */
+  /** The folder of the application's data. */
   readonly directory: string;
   readonly accounts: Accounts;
   readonly store: ConnectionStore;

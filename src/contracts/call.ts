@@ -4,22 +4,22 @@ import type { ConnectionBindingsSchema } from './connections/connection-bindings
 export interface AgentRequestContext {
   readonly agentId: string;
   readonly executionId: string;
-  /** Resolves when it has ended: it asks for nothing more then. */
+  /** Resolves when the run has ended: it asks for nothing more then. */
   readonly ended?: Promise<void>;
-  /** Its workspace folder and its output folder, fixed at the start of the run. */
+  /** The run's workspace folder and output folder, fixed at its start. */
   readonly workspace: string | undefined;
   readonly root: string | undefined;
   /** The accounts whose data the run has seen so far. */
   readonly connectionSources: ConnectionBindingsSchema;
-  /** Whether it has read names, lists or notes that can hold such data. */
+  /** Whether the run has read names, lists or notes that can hold account data. */
   readonly hasHeardOfAccounts?: boolean;
-  /** Whether it has the authority of the user for this request. */
+  /** Whether the run has the authority of the user for this request. */
   readonly administers?: boolean;
-  /** Whether account data may go to its model. */
+  /** Whether account data may go to the run's model. */
   readonly mayHearOfAccounts: () => Promise<boolean>;
-  /** What the user has said in its conversation. */
+  /** What the user has said in the run's conversation. */
   readonly usersWords: () => Promise<string>;
-  /** Whether the user wants it to give work to that agent. */
+  /** Whether the user wants the run to give work to that agent. */
   readonly mayGiveWork: (agentId: string) => Promise<boolean>;
 }
 
@@ -43,12 +43,12 @@ export interface Call {
   readonly trialGuard?: { readonly agentId: string; readonly expectedRevision: number; readonly improvementId: string };
   /** What of the request the user has written, when an agent has added to it. */
   readonly usersWords?: string;
-  /** The conversation that was handed over. */
+  /** The conversation from which the request was handed over. */
   readonly begunIn?: string;
-  /** What the user had said when an agent planned it. */
+  /** What the user had said when an agent planned the request. */
   readonly plannedWords?: string;
   /** The accounts whose data the request carries over from another run. */
   readonly handoffSources: ConnectionBindingsSchema;
-  /** Whether that run had heard of accounts, so that its request can hold something of them. */
+  /** Whether the run that the request comes from had heard of accounts, so that something of them can be in it. */
   readonly hasHeardOfAccounts?: boolean;
 }

@@ -175,7 +175,7 @@ const mayLeaveWorkHalfDone: ReadonlySet<ErrorCode> = new Set<ErrorCode>([
   'VOPRA_UNREACHABLE',
 ]);
 
-/** Its general text is one reason of several: a reason of its own stands alone. */
+/** The general text of this code is one reason of several: a reason that is given with it stands alone. */
 const hasOtherReasons = (code: ErrorCode) => code === 'AGENT_PROTECTED';
 
 export interface FailureRecord {

@@ -118,7 +118,7 @@ type ContractOf<Id, F = AnyFamily> = F extends unknown
   : never;
 
 export type OfferedId = IdsOf<AnyFamily>;
-/** The operations that would change this for an agent. */
+/** The operations that would change something of this kind for an agent. */
 export type IdThatChanges<Kind extends Changed> = {
   [Id in OfferedId]: ContractOf<Id> extends { readonly changes: Kind } ? Id : never;
 }[OfferedId];

@@ -8,7 +8,7 @@ import type { ErrorCode, Failure } from './failure.js';
 export type Operation = Described & Permission;
 
 interface Described {
-  /** Its first sentence stands alone: listings show nothing more. */
+  /** The first sentence stands alone: listings show nothing more. */
   readonly summary: string;
   readonly input: z.ZodType;
   readonly reply: z.ZodType;
@@ -27,11 +27,11 @@ interface Described {
   readonly needsKey?: string;
   /** The event that windows get after a success. When neither input nor reply names an agent, it reloads their lists. */
   readonly tells?: AgentStateEvent['kind'];
-  /** Its agent is another one afterwards, so the conversation with it ends. What was only suggested says `applied: null`. */
+  /** The agent is another one afterwards, so its conversation ends. What was only suggested says `applied: null`. */
   readonly replacesAgent?: true;
   /** For how many milliseconds the client waits in silence; 5,000 without it. */
   readonly patience?: number;
-  /** What it takes of that which belongs to all. One run of an agent gets only so much. */
+  /** What a request takes of that which belongs to all. One run of an agent gets only so much. */
   readonly takes?: 'schedule' | 'agent' | 'test';
   /** The input holds a secret, which must not stand among a program's arguments. */
   readonly secret?: true;
@@ -42,8 +42,8 @@ interface Described {
 }
 
 /**
- * Whether it changes anything, and whether a running agent may ask for it. What looks at the run itself stands among the
- * host's rules. Wherever any agent gets an answer, the contract says what that shows, and what it would change.
+ * Whether an operation changes anything, and whether an agent may ask for it. What looks at the run itself stands among
+ * the host's rules. Wherever any agent gets an answer, the contract says what that shows, and what it would change.
  */
 type Permission =
   | { readonly mutation: false; readonly agents: 'allowed'; readonly shows: Shown; readonly changes?: never }
@@ -115,7 +115,7 @@ export const LONG_WAIT_MS = 130_000;
 /** Refuses the requests of running agents, in words that tell where the user can do the thing instead. */
 export interface Barred {
   readonly refuse: string;
-  /** AGENT_PROTECTED without it. */
+  /** AGENT_PROTECTED unless said otherwise. */
   readonly code?: ErrorCode;
   /** Holds for the agent that creates agents too, which otherwise acts with the user's authority. */
   readonly everyone?: true;

@@ -21,7 +21,7 @@ export function socketPath(directory: string): string {
   return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : join(tmpdir(), `${name}.sock`);
 }
 
-/** All addresses at which it listens. The second one is found by programs that have another temporary folder, too. */
+/** All addresses at which the application listens. Programs with another temporary folder find the second one, too. */
 export const socketPaths = (directory: string): readonly string[] =>
   process.platform === 'win32'
     ? [socketPath(directory)]

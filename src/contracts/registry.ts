@@ -4,7 +4,7 @@ import type { Family, Operation } from './operation.js';
 /** What this application can do. Both lists follow the order of the catalogue. */
 export interface Registry {
   readonly operations: ReadonlyMap<OperationId, Operation>;
-  /** Those that have at least one operation. */
+  /** The groups that have at least one operation. */
   readonly groups: readonly string[];
 }
 

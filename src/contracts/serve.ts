@@ -41,7 +41,7 @@ export function serve<F extends Family & Record<string, Operation>>(
   return { family, handlers: Object.fromEntries(Object.keys(family).map((id) => [id, refuse])) };
 }
 
-/** The same family, of which callers are told every failure as `explain` puts it. */
+/** A served family of which callers are told every failure as `explain` puts it. */
 export function explaining<F extends Family>(
   explain: (error: unknown) => unknown,
   { family, handlers }: ServedFamily<F>,

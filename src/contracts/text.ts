@@ -6,7 +6,7 @@ import { z } from 'zod';
  */
 export const text = (min: number, max: number) => limited(plain, min, max);
 
-/** The same, measured and kept without the blanks around it. */
+/** Like `text`, measured and kept without the blanks around it. */
 export const trimmedText = (min: number, max: number) => limited(trimmed, min, max);
 
 const plain = { schema: z.string(), made: new Map<string, z.ZodString>() };

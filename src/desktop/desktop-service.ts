@@ -119,7 +119,7 @@ export class DesktopService {
     await Promise.all([this.#tray.open(), this.notices.open(system)]);
   }
 
-  /** From now on it knows what agents do. */
+  /** From now on, the desktop knows what agents do. */
   follow(work: Work): void {
     this.#work = work;
     if (this.#navigation.pageIsReady) work.expect();

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** In one line of the terminal, for whoever started the application there. */
+/** Tells of a failure in one line of the terminal, for whoever started the application there. */
 export const tellFailure = (error: unknown): void =>
   console.error(error instanceof Error ? error.message.replace(/\s+/g, ' ') : error);
 

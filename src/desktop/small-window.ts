@@ -12,7 +12,7 @@ export class SmallWindow {
     return window === this.#window;
   }
 
-  /** One that is open already comes to the front, whatever it is for. */
+  /** A window that is open already comes to the front, whatever it is for. */
   async show(kind: SmallWindowKind): Promise<void> {
     const window = this.#window ?? this.#openNew(kind);
     await window.opened;

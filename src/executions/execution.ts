@@ -32,7 +32,7 @@ export interface ExecutionRequest {
   readonly files?: readonly ChatFileSchema[];
   /** How much of the answer is kept, where the application itself needs all of it. */
   readonly maxTextBytes?: number;
-  /** Ends it sooner than the user's own limit for all executions. */
+  /** Ends the execution sooner than the user's own limit for all of them. */
   readonly timeoutMs?: number;
 }
 
@@ -134,12 +134,12 @@ export class Execution {
     return this.isOpen && !this.stopping;
   }
 
-  /** What the user has said to it since it began. */
+  /** What the user has said to the execution since it began. */
   get addedWords(): string[] {
     return [...this.messages.values()].map(({ input }) => input.text);
   }
 
-  /** For how long it has run, whatever happened to the time of the computer. */
+  /** For how long the execution has run, whatever happened to the time of the computer. */
   get elapsedMs(): number {
     return Math.round(performance.now() - this.#begun);
   }

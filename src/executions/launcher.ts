@@ -7,9 +7,9 @@ import { type EvidenceStore, ExecutionEvidence } from './records/execution-evide
 import type { WorkerPool } from './workers/worker-pool.js';
 
 export interface LauncherOptions {
-  /** Without it, executions leave no evidence. */
+  /** Without a store, executions leave no evidence. */
   readonly records?: EvidenceStore;
-  /** Both folders are read when an execution begins, and stay its own. */
+  /** The folder of the workspace and that of the outputs are read when an execution begins, and stay its own. */
   readonly workspaceDirectory?: () => string;
   readonly outputDirectory?: () => string;
   /** The time limit of an execution that starts now; null for none. */

@@ -29,7 +29,7 @@ export interface Executing {
   readonly records: ExecutionRecords;
   /** What executions have shown, and what became of it. */
   readonly results: SessionResults;
-  /** What they have left behind, page by page. */
+  /** What executions have left behind, page by page. */
   readonly inspection: ExecutionInspection;
   readonly pricing: ExecutionPricing;
 }
@@ -39,9 +39,9 @@ export type WorkerFork = (options: WorkerForkOptions) => () => WorkerHandle;
 
 /** What the agents' workers have from outside. */
 export interface WorkerTerms extends Pick<WorkerForkOptions, 'authPath' | 'modelsStorePath'> {
-  /** Without it, each gets a process of its own. */
+  /** Without a fork, each worker gets a process of its own. */
   readonly fork?: WorkerFork | undefined;
-  /** In place of the limit that the user has set. */
+  /** Takes the place of the limit that the user has set. */
   readonly timeoutMs?: number;
 }
 

@@ -45,7 +45,7 @@ export interface AgentOutputs {
 
 /** Results that agents show without saving them. */
 export interface AgentPreviews {
-  /** Keeps it with the execution. */
+  /** Keeps the result with the execution. */
   capture(agentId: string, executionId: string, preview: UiPreview): Promise<void>;
 }
 

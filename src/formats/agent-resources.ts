@@ -19,7 +19,7 @@ export const isResourcePath = (path: string): boolean => {
 /** A file that shapes how the agent works. */
 export interface ResourceFile {
   readonly path: string;
-  /** The same, from the root of the disk. */
+  /** The path of the file from the root of the disk. */
   readonly file: string;
   readonly bytes: number;
   /** Who may read, change and run it. */

@@ -20,6 +20,6 @@ const catalog = new RegExp(`\n\n${OPENING}(?:\n[^\n]*){4}`);
 
 export const hasCatalog = (prompt: string): boolean => catalog.test(prompt);
 
-/** Of an earlier message, whose candidates answer nothing any more. */
+/** Takes out the catalogue of an earlier message, whose candidates answer nothing any more. */
 export const withoutCatalog = (prompt: string): string =>
   prompt.replace(catalog, '\n\n[Ontology candidates for this request: left out]');

@@ -16,7 +16,7 @@ export interface AgentFolder {
 
 /** Each execution has a folder of its name in here, among its agent's files. */
 export const EXECUTIONS = '.ruravo/executions';
-/** None is saved larger, so that every one can be read again. */
+/** No record is saved larger, so that every one can be read again. */
 export const MAX_RECORD_BYTES = 8 * 2 ** 20;
 
 /** Every execution of the agent that has left a folder. */
@@ -68,7 +68,7 @@ export class RecordDigests<Digest> {
     private readonly holds: (digest: Digest) => boolean = () => true,
   ) {}
 
-  /** Those of the executions whose records can be read, in the order of the ids. */
+  /** The digests of the executions whose records can be read, in the order of the ids. */
   of(agent: AgentFolder, ids: readonly string[]): Promise<Digest[]> {
     return this.#looking.run(agent.directory, async () => {
       const known = this.#known.get(agent.directory) ?? new Map<string, Known<Digest>>();

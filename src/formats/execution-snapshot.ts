@@ -18,13 +18,13 @@ export interface ExecutionSnapshot {
 
 export const MAX_SNAPSHOT_BYTES = 38 * 2 ** 20;
 
-/** Most of it is what earlier executions were told, too: the file names the pieces. */
+/** A snapshot as it is stored. Most of it is what earlier executions were told, too: the file names the pieces. */
 export async function storedSnapshot(directory: string, text: string): Promise<string> {
   const [kept] = await keepTexts(directory, [text]);
   return JSON.stringify({ kept });
 }
 
-/** Null when there is none. Earlier releases wrote it out. */
+/** The text of a snapshot; null when there is none. Earlier releases wrote it out. */
 export async function snapshotText(directory: string, executionId: string): Promise<string | null> {
   const path = await managedPath(directory, `${EXECUTIONS}/${executionId}/snapshot.json`);
   const stored = await textFile(path, MAX_SNAPSHOT_BYTES);
@@ -34,7 +34,7 @@ export async function snapshotText(directory: string, executionId: string): Prom
   throw new Refusal('AGENT_STORAGE_FAILED', 'What the execution was told is not on the disk any more.');
 }
 
-/** Undefined when it cannot be read for any reason: whoever wants it can do without. */
+/** Undefined when the snapshot cannot be read for any reason: whoever wants it can do without. */
 export async function readSnapshot(directory: string, executionId: string): Promise<ExecutionSnapshot | undefined> {
   try {
     const text = await snapshotText(directory, executionId);

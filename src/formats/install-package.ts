@@ -86,7 +86,7 @@ const settings = {
   npm_config_allow_git: 'all',
   npm_config_allow_remote: 'all',
 };
-/** With these, the user's own settings may sign in to registries and repositories. */
+/** Variables with which the user's own settings may sign in to registries and repositories. */
 const signIns = ['NPM_TOKEN', 'NODE_AUTH_TOKEN', 'GH_TOKEN', 'GITHUB_TOKEN', 'GITLAB_TOKEN'];
 
 function environment(): NodeJS.ProcessEnv {

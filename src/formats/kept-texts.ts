@@ -21,7 +21,7 @@ export const KeptTextSchema = z.strictObject({
 export type KeptText = z.output<typeof KeptTextSchema>;
 
 const FOLDER = `${EXECUTIONS}/texts`;
-/** Then the next one begins, so that the first question after a start has little to read. */
+/** Behind this size the next file begins, so that the first question after a start has little to read. */
 const MAX_FILE_BYTES = 4 * 2 ** 20;
 const MAX_TEXT_BYTES = 64 * 2 ** 20;
 

@@ -25,13 +25,13 @@ export async function keepUnheard(directory: string, sessionId: string, unheard:
   await atomicFile(path, JSON.stringify(unheard.words), { durable: true });
 }
 
-/** Without an execution, of all in the conversation. */
+/** Forgets what the user has said to an execution; without one, to all in the conversation. */
 export async function forgetUnheard(directory: string, sessionId: string, executionId?: string): Promise<void> {
   const ids = executionId === undefined ? await unheardIn(directory, sessionId) : [executionId];
   for (const id of ids) await rm(await managedPath(directory, fileOf(sessionId, id)), { force: true });
 }
 
-/** The conversation can have some of it by now. */
+/** What the user has said, of which the conversation can have some by now. */
 export async function readUnheard(directory: string, sessionId: string): Promise<UnheardWords[]> {
   const ids = await unheardIn(directory, sessionId);
   const read = async (executionId: string): Promise<UnheardWords> => {

@@ -19,7 +19,7 @@ export interface VisibleMessage {
   readonly sourceId: string;
   readonly kind?: ConversationMessageSchema['kind'];
   readonly executionId?: string;
-  /** What the user added to it. Pictures lie beside the conversation under their SHA-256. */
+  /** What the user added to the message. Pictures lie beside the conversation under their SHA-256. */
   readonly attachments?: readonly Attachment[];
   /** Whether this is the line about a tool call. */
   readonly activity: boolean;

@@ -33,7 +33,7 @@ export class Endpoint {
   private constructor(
     private readonly accept: (socket: Socket) => void,
     private readonly unlock: Unlock,
-    /** There, addresses are pipes: they have no entry on the disk, and end with their process. */
+    /** On Windows, addresses are pipes: they have no entry on the disk, and end with their process. */
     private readonly isWindows: boolean,
   ) {}
 
@@ -56,14 +56,14 @@ export class Endpoint {
     return endpoint;
   }
 
-  /** Nobody new gets in. */
+  /** From here on, nobody new gets in. */
   hide(): void {
     clearInterval(this.#refreshing);
     for (const server of this.#servers.values()) server.close();
     this.#servers.clear();
   }
 
-  /** Another process may have the data directory. */
+  /** From here on, another process may have the data directory. */
   async close(): Promise<void> {
     this.hide();
     await this.unlock();

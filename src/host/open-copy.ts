@@ -14,7 +14,7 @@ import type { Given } from './services.js';
 
 const CLOSE_MS = 5_000;
 
-/** What belongs to the user or to this computer. */
+/** Families that a copy does not answer, since they belong to the user or to this computer. */
 const without: readonly (keyof Families)[] = [
   ...(['codexAuth', 'piRuntime', 'pricing', 'bundles'] as const),
   ...(['connections', 'connectionAccess', 'connectionSignIn', 'connectors', 'connectorDrafts'] as const),
@@ -22,7 +22,7 @@ const without: readonly (keyof Families)[] = [
   ...(['connectionRemoval', 'database', 'mail', 'vopra', 'connectorPlugins', 'deviceSnapshots'] as const),
 ];
 
-/** Nobody is told anything. */
+/** In a copy, nobody is told anything. */
 const noFace: Face = {
   service: undefined,
   outputs: undefined,

@@ -12,7 +12,7 @@ import { start } from './start.js';
 import { StartError } from './start-error.js';
 import { outliveUnreadableMessages } from './unreadable-messages.js';
 
-/** Quitting takes no longer. */
+/** The longest that quitting takes. */
 const ENDING_MS = 10_000;
 
 const directory = dataDirectory();

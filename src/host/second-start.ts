@@ -4,9 +4,9 @@ import { type Envelope, errorMetadata, type FailureRecord } from '../contracts/f
 import { programFile } from '../kernel/program-file.js';
 
 interface RunningApplication {
-  /** It is older than its programs: it goes on with what it has loaded, and may fail at the rest. */
+  /** The application is older than its programs: it goes on with what it has loaded, and may fail at the rest. */
   readonly isOutdated: boolean;
-  /** Why its window does not come. */
+  /** Why the application's window does not come. */
   readonly obstacle: string | undefined;
 }
 
@@ -22,7 +22,7 @@ export async function showRunning(paths: readonly string[]): Promise<RunningAppl
   return undefined;
 }
 
-/** Without the words that all failures of its kind have. */
+/** The message of a failure without the words that all of its kind have. */
 const reasonOf = ({ code, message }: FailureRecord): string => message.replace(errorMetadata[code].message, '').trim();
 
 async function isOutdated(path: string): Promise<boolean> {

@@ -62,12 +62,12 @@ export interface Services
   readonly policy: Given['policy'];
 }
 
-/** What an application has from outside. It closes nothing of it. */
+/** What an application has from outside, and therefore never closes. */
 export interface Given {
   readonly version: string;
   readonly store: SettingsStore;
   readonly providers: Opened<Providers>;
-  /** What the user sees of it. */
+  /** What the user sees of the application. */
   readonly face: Face;
   /** Keeps the keys of accounts. */
   readonly secrets: SecretStorage;
@@ -76,7 +76,7 @@ export interface Given {
   readonly workers: WorkerTerms;
   /** Opens the application once more, for trials. */
   readonly openCopy: OpenCopy;
-  /** The families that it does not answer. */
+  /** The families that the application does not answer. */
   readonly without: readonly (keyof Families)[];
   /** Throws for what running agents must not do beyond what holds for all. */
   readonly policy: (request: OperationRequest) => void;

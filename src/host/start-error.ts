@@ -24,7 +24,7 @@ const startErrors = {
     title: 'Cannot load application lock',
     text: 'Restore desktop-lock.json from backup before reopening. Saved data has not been changed.',
   },
-  // These say what the cause says.
+  // Of these, the cause says what the user can do.
   agents: { title: 'Cannot open the Agents of the workspace' },
   other: { title: `Cannot start ${defaultBrand}` },
 } satisfies Record<string, { title: string; text?: string }>;

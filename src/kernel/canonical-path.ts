@@ -15,7 +15,7 @@ export async function canonicalPath(path: string): Promise<string> {
   }
 }
 
-/** The same at once, for programs that have nobody else to serve. */
+/** `canonicalPath` at once, for programs that have nobody else to serve. */
 export function canonicalPathSync(path: string): string {
   try {
     return realpathSync(path);

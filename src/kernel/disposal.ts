@@ -20,7 +20,7 @@ export class Disposal {
     return part;
   }
 
-  /** The same for doors and for what the user sees: they close before everything else, the first opened first. */
+  /** Like `own`, for doors and for what the user sees: they close before everything else, the first opened first. */
   ownFront<Part>(name: string, part: Part, close: (part: Part) => unknown): Part {
     this.#front.push({ name, close: () => close(part) });
     return part;

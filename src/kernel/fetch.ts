@@ -8,7 +8,7 @@ export interface FetchOptions {
   body?: string | Uint8Array<ArrayBuffer>;
   /** From the first byte sent to the last one received. */
   timeoutMs: number;
-  /** Of the body, after decompression. */
+  /** The size of the body, after decompression. */
   maxBytes: number;
   signal?: AbortSignal | undefined;
   /** Sends the request; the platform's own without it. */

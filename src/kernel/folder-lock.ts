@@ -13,7 +13,7 @@ export const LOCK_FILE = 'in-use';
 /** Gives the folder back. */
 export type Unlock = () => Promise<void>;
 
-/** For which Node has no name. */
+/** A flag of macOS for which Node has no name. */
 const O_EXLOCK = 0x20;
 
 /**

@@ -13,7 +13,7 @@ import { failedWith, isMissing } from './errors.js';
 export const managedPath = async (root: string, relative: string, parents = false): Promise<string> =>
   (await managedEntry(root, relative, parents)).path;
 
-/** The same with what stands there, which needs no second look. */
+/** `managedPath` with what stands there, which needs no second look. */
 export async function managedEntry(root: string, relative: string, parents = false): Promise<ConfinedEntry> {
   const segments = relative.split('/');
   if (!segments.every(isPlainSegment)) throw new Refusal('AGENT_INVALID', 'Invalid managed resource path.');

@@ -13,7 +13,7 @@ export function movedPath(path: string, from: string, to: string): string {
   return path.startsWith(from + separator) ? join(to, ...path.slice(from.length + 1).split(separator)) : path;
 }
 
-/** The same for all paths that a value holds. Its other texts stay as they are. */
+/** `movedPath` for all paths that a value holds. Its other texts stay as they are. */
 export function movedPaths<Value>(value: Value, from: string, to: string): Value;
 export function movedPaths(value: unknown, from: string, to: string): unknown {
   if (typeof value === 'string') return movedPath(value, from, to);
@@ -22,7 +22,7 @@ export function movedPaths(value: unknown, from: string, to: string): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, each]) => [name, movedPaths(each, from, to)]));
 }
 
-/** The same where only the name of the moved folder is known: it is the last one of that name on the way. */
+/** Where a path is now when only the name of the moved folder is known: it is the last one of that name on the way. */
 export function placeIn(folder: string, name: string, path: string): string {
   const parts = path.split(/[\\/]/);
   const index = parts.lastIndexOf(name);

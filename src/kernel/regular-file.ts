@@ -32,7 +32,7 @@ export const readRegularFile = (path: string, maxBytes: number): Promise<Regular
     return { bytes: await handle.readFile(), stamp: stampOf(stats) };
   });
 
-/** The same with only the first `count` bytes of a longer file. */
+/** `readRegularFile` with only the first `count` bytes of a longer file. */
 export const readBeginning = (path: string, count: number): Promise<RegularFile | undefined> =>
   withRegularFile(path, async (handle, before) => {
     const { buffer, bytesRead } = await handle.read(Buffer.allocUnsafe(count), 0, count, 0);
@@ -83,7 +83,7 @@ export async function* fileLines(path: string, maxBytes: number, from = 0): Asyn
   if (line.length > 0) yield line;
 }
 
-/** Neither follows a link nor waits: some files of the system pass for regular ones, and have no end. */
+/** Opens a file without following a link or waiting: some files of the system pass for regular ones, and have no end. */
 export const READ = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
 async function withRegularFile<Result>(

@@ -9,16 +9,16 @@ export interface Ground {
 
 /** What the application must know of a service to live with it. `null` says that there is nothing to know. */
 export interface Care<Service> {
-  /** Ends it when the application quits. The last opened ends first. */
+  /** Ends the service when the application quits. The last opened ends first. */
   readonly close: ((service: Service) => unknown) | null;
-  /** Whether it works in the workspace folder, which it would lose by a change of it. */
+  /** Whether the service works in the workspace folder, which it would lose by a change of it. */
   readonly holdsWorkspace: ((service: Service) => boolean) | null;
   /** Whether quitting would stop work that the user waits for. */
   readonly isAtWork: ((service: Service) => boolean) | null;
 }
 
 declare const listed: unique symbol;
-/** Only the two functions below make one, so a service that nobody has thought to care for does not compile. */
+/** Only `Roster.add` and `quiet` make one, so a service that nobody has thought to care for does not compile. */
 export type Listed<Service> = Service extends undefined | ((...input: never) => unknown)
   ? Service
   : Service & { readonly [listed]: true };

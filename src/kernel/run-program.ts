@@ -30,7 +30,7 @@ export class ProgramError extends CodedError<
     detail: string,
     readonly output: ProgramOutput,
     readonly exitCode: number | null,
-    /** The signal that ended it. */
+    /** The signal that ended the program. */
     readonly killer: NodeJS.Signals | null,
     options?: ErrorOptions,
   ) {

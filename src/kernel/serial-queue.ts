@@ -26,7 +26,7 @@ export class SerialQueue {
     return result;
   }
 
-  /** The same for a task that changes nothing: it runs side by side with others of its kind that come next to it. */
+  /** Like `run`, for a task that changes nothing: it runs side by side with others of its kind that come next to it. */
   async share<Result>(task: () => Result | Promise<Result>): Promise<Result> {
     const result = this.#after(this.#alone, task);
     this.#last = Promise.allSettled([this.#last, result]).then(nothing);

@@ -9,8 +9,8 @@ export const registryPath = (workspace: string): string => join(workspace, '.rur
 export const isWorkspace = (folder: string): boolean => existsSync(registryPath(folder));
 
 /**
- * Another one when another folder stands there, such as the empty one in the place of a disk. Quicker than to wait for it:
- * every request asks.
+ * Changes when another folder stands there, such as the empty one in the place of a disk. Quicker than to wait for the
+ * disk: every request asks.
  */
 export function folderIdentity(folder: string): string | undefined {
   const entry = statSync(folder, { bigint: true, throwIfNoEntry: false });

@@ -67,7 +67,7 @@ export function createKivo(env: Readonly<Record<string, string | undefined>> = p
   };
 }
 
-/** The same service for one feature, as long as the user allows that. */
+/** The service for one feature, as long as the user allows that. */
 export const gatedKivo = (kivo: Kivo, isAllowed: () => boolean): Kivo => ({
   get enabled() {
     return isAllowed() && kivo.enabled;

@@ -56,7 +56,7 @@ export const providerCredentials = async (sources: CredentialSources): Promise<P
   await sources.subscription.presence(),
 ];
 
-/** One of them. Only that of the subscription is read from the disk. */
+/** The credential of one provider. Only that of the subscription is read from the disk. */
 export async function providerCredential(
   sources: CredentialSources,
   provider: string,

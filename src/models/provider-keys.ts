@@ -40,7 +40,7 @@ export class ProviderKeys {
     }
   }
 
-  /** They were saved with the keychain of another computer, and must not keep the user from saving them here. */
+  /** Keys that were saved with the keychain of another computer must not keep the user from saving them here. */
   #putAside(): Promise<boolean> {
     return moveOver(this.path, `${this.path}.${Date.now()}.aside`).then(
       () => true,

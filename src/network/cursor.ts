@@ -4,7 +4,7 @@ import { sha256 } from '../kernel/json.js';
 /** A cursor that survives restarts: the place itself, readable, with what ties it to its request. */
 export const encodeCursor = (place: object): string => Buffer.from(JSON.stringify(place)).toString('base64url');
 
-/** Undefined for what is none. */
+/** What a cursor says; undefined for what is none. */
 export function decodeCursor(cursor: string): Readonly<Record<string, unknown>> | undefined {
   const place = readJson(Buffer.from(cursor, 'base64url').toString());
   return isRecord(place) ? place : undefined;
@@ -13,8 +13,8 @@ export function decodeCursor(cursor: string): Readonly<Record<string, unknown>> 
 const checksumOf = (scope: string, after: unknown): string => sha256(JSON.stringify([scope, after])).slice(0, 16);
 
 /**
- * One that shows whether a model has copied it with a mistake, which would skip a part without a word. `scope` is a digest of
- * the request to which it belongs.
+ * A cursor that shows whether a model has copied it with a mistake, which would skip a part without a word. `scope` is
+ * a digest of the request to which it belongs.
  */
 export const checkedCursor = (scope: string, after: string | number): string =>
   encodeCursor({ scope, after, checksum: checksumOf(scope, after) });

@@ -7,9 +7,9 @@ export type { DeviceSnapshots };
 
 /** What is known of the workspace's network. */
 export interface Observing {
-  /** Its devices, as they were at different times. */
+  /** The devices of the network, as they were at different times. */
   readonly deviceSnapshots: DeviceSnapshots;
-  /** What its logs say. */
+  /** What the logs of the network say. */
   readonly syslog: SyslogService;
 }
 

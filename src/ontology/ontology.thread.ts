@@ -8,7 +8,7 @@ import { formatInjectedSubgraph } from './routing/subgraph-block.js';
 const databaseAt = keepDatabase([], OntologyStore.prepare);
 let store: OntologyStore | undefined;
 
-/** Opens it with the first call, and anew when another file or none stands in its place. */
+/** Opens the graph with the first call, and anew when another file or none stands in its place. */
 async function storeAt(path: string): Promise<OntologyStore> {
   const database = await databaseAt(path);
   if (store?.database !== database) store = new OntologyStore(database);

@@ -9,9 +9,9 @@ import { WorkspaceGraph } from './workspace-graph.js';
 /** What the agents of the selected workspace know, in one graph. Only what must have it creates its file. */
 export interface WorkspaceOntology {
   exists(): Promise<boolean>;
-  /** The accounts whose data it holds. */
+  /** The accounts whose data the graph holds. */
   connectionSources(): Promise<ConnectionBindingsSchema>;
-  /** Counts more accounts to them: their data is about to be written. */
+  /** Counts accounts to those whose data the graph holds: it is about to be written. */
   retainConnectionSources(sources: ConnectionBindingsSchema): Promise<void>;
   /** Finds what a task is about. With account data in play, neither the hosted chooser nor a catalog for the model takes part. */
   route(task: string, agentId: string, hasAccountData: boolean): Promise<OntologyRoute>;

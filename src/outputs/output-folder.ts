@@ -53,7 +53,7 @@ export class OutputFolder {
     return this.walk(outputSegments(path), parents);
   }
 
-  /** The same for places of the store itself. */
+  /** `find` for places of the store itself. */
   async walk(segments: readonly string[], parents = false) {
     try {
       return await confinedEntry(this.root, segments, parents, pathRefusal);

@@ -6,7 +6,7 @@ import { cutText } from '../kernel/text.js';
 export const STATE_FOLDER = '.ruravo';
 
 const MAX_LIVE_CHARS = 240;
-/** Of files of removed agents, which lie deeper than they were written. */
+/** The longest path. Files of removed agents lie deeper than they were written. */
 export const MAX_PATH_CHARS = 1_024;
 const MAX_NAME_LENGTH = 255;
 

@@ -47,7 +47,7 @@ const PAGE_CHARS = 700;
 /** Lists and texts in pages. The later ones show what was there at the first, whatever has been written since. */
 export class Readings {
   readonly #places = new Held<Place>({ maxBytes: 50_000_000, contentOf });
-  /** So that a file whose beginning is read again and again is held once. */
+  /** The latest texts: a file whose beginning is read again and again is held once. */
   readonly #texts = new Recent<string, TextSnapshot>(16);
 
   async groups(

@@ -9,7 +9,7 @@ import { partByPart } from './part-by-part.js';
 
 export interface Tree {
   readonly files: readonly OutputFile[];
-  /** Each behind those inside it. */
+  /** Each folder stands behind those inside it. */
   readonly folders: readonly string[];
 }
 

@@ -34,7 +34,7 @@ export interface Content {
 
 /** A file that is not text. */
 export interface GeneratedContent extends Content {
-  /** Tells it from other content, whose bytes may differ each time that it is made. */
+  /** Tells the content from any other: its bytes may differ each time that it is made. */
   readonly identity: unknown;
 }
 

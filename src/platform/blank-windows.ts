@@ -12,7 +12,7 @@ import { WindowPlaces } from './window-places.js';
 export interface BlankWindowsOptions {
   /** The folder in which the browser keeps its state, the page's own storage included. */
   profile: string;
-  /** The same windows in a browser that shows nothing. */
+  /** Opens the same windows in a browser that shows nothing. */
   headless: boolean;
   /** Opens the browser's debugging port on 127.0.0.1 in addition. */
   debugPort?: number;
@@ -45,10 +45,10 @@ export class BlankWindows {
   readonly begun: Promise<void>;
   #begin = () => {};
   readonly #queue = new SerialQueue();
-  /** By session. */
+  /** The open windows by session. */
   readonly #open = new Map<string, BlankWindow & { close: () => void }>();
   #browser: Browser | undefined;
-  /** The name of its first window. */
+  /** The name of the window with which the browser has started. */
   #startedWith: string | undefined;
   #awaited: { resolve: (window: BlankWindow) => void; reject: (error: Error) => void } | undefined;
 

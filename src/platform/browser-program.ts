@@ -66,7 +66,7 @@ export async function startAny<Started>(
   }
 }
 
-/** Of a browser that is a snap, as on Ubuntu: it may write neither into hidden folders nor into the temporary one of others. */
+/** Where a browser writes that is a snap, as on Ubuntu: not into hidden folders, nor into the temporary one of others. */
 export function snapFolder([program = ''] = installed()): string | undefined {
   const [, name] = /^\/snap\/bin\/(.+)/.exec(program) ?? [];
   return name && join(homedir(), 'snap', name, 'common');

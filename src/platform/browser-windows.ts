@@ -7,7 +7,7 @@ import type { PageRequests } from './page-requests.js';
 export interface WindowsOptions {
   /** The folder in which the browser keeps its state, the page's own storage included. */
   profile: string;
-  /** The same windows in a browser that shows nothing. */
+  /** Opens the same windows in a browser that shows nothing. */
   headless: boolean;
   /** Opens the browser's debugging port on 127.0.0.1 in addition. */
   debugPort?: number;

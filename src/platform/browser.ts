@@ -21,7 +21,7 @@ const nowhere = 'http://127.0.0.1:9/';
 
 const flags = [
   '--remote-debugging-pipe',
-  // It would warn of some of these flags, and of an old system, in a bar above the page.
+  // The browser would warn of some of these flags, and of an old system, in a bar above the page.
   '--test-type',
   // What a page remembers is on the disk a second later, not after up to a minute: the browser can crash.
   '--enable-aggressive-domstorage-flushing',
@@ -40,7 +40,7 @@ const flags = [
   '--disable-quic',
   '--disable-breakpad',
   '--disable-extensions',
-  // It keeps no passwords, so it need not ask the user to open a keychain.
+  // The browser keeps no passwords here, so it need not ask the user to open a keychain.
   '--password-store=basic',
   '--use-mock-keychain',
   // Sandboxed frames in the process of their page: only there do the shell's scripts and request rules reach them.
@@ -57,7 +57,7 @@ const flags = [
 /** Some browsers of Linux come without the user's language, and would tell their pages that it is English. */
 const languages = () => (process.platform === 'linux' ? [`--accept-lang=${systemLocale()},en`] : []);
 
-/** It shows pages, and needs nothing of what the host was given to sign in elsewhere. */
+/** What the browser gets of our environment: it needs nothing of what the host was given to sign in elsewhere. */
 const environment = (): NodeJS.ProcessEnv =>
   Object.fromEntries(Object.entries(process.env).filter(([name]) => !/(KEY|TOKEN|SECRET|PASSWORD)$/i.test(name)));
 
@@ -82,7 +82,7 @@ export interface BrowserOptions {
   profile: string;
   headless: boolean;
   args?: readonly string[];
-  /** It has been started, and takes a while until it answers. */
+  /** Called when the browser has been started, which takes a while until it answers. */
   onSpawn?: (browser: Browser) => void;
 }
 

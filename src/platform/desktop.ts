@@ -16,7 +16,7 @@ export interface Desktop {
   openTray(options: TrayOptions): Promise<Tray | undefined>;
   /** Opens a file with the application that the user has for it. */
   openFile(path: string): Promise<void>;
-  /** The same for a text, with the system's own editor where the user has none for it. */
+  /** `openFile` for a text, with the system's own editor where the user has no application for it. */
   editText(path: string): Promise<void>;
   /** Opens an address of the web, and only of the web, in the user's browser. */
   openWebPage(address: string): Promise<void>;
@@ -49,7 +49,7 @@ export interface WindowOptions {
   name: string;
   width: number;
   height: number;
-  /** Without it the page gives the title. */
+  /** If absent, the page gives the title. */
   title?: string;
   /** What follows the address of the page, with its "#". */
   hash?: string;
@@ -105,11 +105,11 @@ export interface Place {
 
 /** The one object through which a page reaches the application. */
 export interface Bridge {
-  /** Its name in the page's global scope. */
+  /** The name of the object in the page's global scope. */
   name: string;
-  /** Its functions that ask the application and give a promise. */
+  /** The functions that ask the application and give a promise. */
   requests: readonly string[];
-  /** Its functions that take a listener and give a function that removes it. */
+  /** The functions that take a listener and give a function that removes it. */
   events: readonly string[];
 }
 

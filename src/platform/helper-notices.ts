@@ -20,7 +20,7 @@ interface Helper {
 const packaged = (...path: string[]) =>
   join(dirname(createRequire(import.meta.url).resolve('node-notifier/package.json')), 'vendor', ...path);
 
-/** It takes what looks like a list for one, unless it is in quotes. */
+/** `terminal-notifier` takes what looks like a list for one, unless it is in quotes. */
 const quoted = (text: string) => `"${text.replace(/["\\]/g, '\\$&').replaceAll('\n', '\\n')}"`;
 
 /** Runs on Intel's processors alone, and on others where Rosetta is installed. */

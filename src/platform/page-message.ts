@@ -11,7 +11,7 @@ export const PageMessage = z.object({
   call: z.object({ id: z.int(), member: z.string(), args: z.array(z.unknown()) }).optional(),
   /** An address for which the page wants a window of its own. */
   open: z.string().optional(),
-  /** One that the user has followed. */
+  /** The address of a link that the user has followed. */
   link: z.string().optional(),
   /** A key, a mouse button or the wheel. */
   activity: z.literal(true).optional(),

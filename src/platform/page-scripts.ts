@@ -158,8 +158,8 @@ export function behaveAsWindow(channel: string, title: string | null): void {
 }
 
 /**
- * In the same hidden world: until the page has drawn itself, its window shows the part that it showed at its last start.
- * The container is what the page draws into.
+ * In the hidden world, too: until the page has drawn itself, its window shows the part that it showed at its last
+ * start. The container is what the page draws into.
  */
 export function beginAsLastTime({ container, part }: FirstLook): void {
   if (window !== window.top || origin === 'null') return; // a blank page keeps nothing

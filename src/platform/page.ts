@@ -165,7 +165,7 @@ export class Page {
     this.#tell(answer, context.uniqueId); // a page loaded since then has calls of the same number
   }
 
-  /** Without a context, to the page that is loaded now. */
+  /** Tells the page that belongs to the context; without one, the page that is loaded now. */
   #tell(message: HostMessage, uniqueContextId?: string): void {
     const detail = JSON.stringify(JSON.stringify(message));
     this.window.session.post('Runtime.evaluate', {

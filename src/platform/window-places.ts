@@ -77,7 +77,7 @@ export class WindowPlaces {
     await this.#write(preferences);
   }
 
-  /** Undefined when they have another form, which only the browser knows. */
+  /** The preferences of the browser. Undefined when they have another form, which only the browser knows. */
   async #read(): Promise<z.output<typeof Preferences> | undefined> {
     const file = await readRegularFile(join(this.profile, 'Default', 'Preferences'), 16 * 2 ** 20);
     return Preferences.safeParse(file ? jsonOf(file.bytes) : {}).data;

@@ -14,7 +14,7 @@ export type Ask = <Id extends Asked>(
   behind?: Pick<Call, 'actsForUser' | 'plannedWords' | 'handoffSources' | 'hasHeardOfAccounts'>,
 ) => Promise<DataOf<Id>>;
 
-/** The same with failures that tell the reader of a run's record what was asked. */
+/** An `Ask` whose failures tell the reader of a run's record what was asked. */
 export const explained =
   (ask: Ask): Ask =>
   (operation, input, behind) =>

@@ -76,7 +76,7 @@ function rewound(state: State, now: number): State {
   );
 }
 
-/** One may have run already: clocks are also set back by less than a second. */
+/** Whether two occurrences would be left out. One may have run already: clocks are also set back by less than a second. */
 function skipsTwo(schedule: ScheduleSchema, now: number): boolean {
   const first = nextOccurrence(schedule, now);
   const second = first && nextOccurrence(schedule, Date.parse(first));

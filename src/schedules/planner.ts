@@ -4,7 +4,7 @@ import type { AgentRequestContext } from '../contracts/call.js';
 import { ConnectionBindingsSchema, mergeConnectionSources } from '../contracts/connections/connection-bindings.js';
 import { cutText } from '../kernel/text.js';
 
-/** The latest stand first. */
+/** How much of what the user has said is kept; the latest words stand first. */
 const MAX_WORDS = 20_000;
 
 /** Who has written the task of a schedule. */
@@ -15,15 +15,15 @@ export const PlannerSchema = z.strictObject({
   administers: z.boolean().default(false),
   /** The accounts whose data can be in the task. */
   connectionSources: ConnectionBindingsSchema.default([]),
-  /** For a short time this stood here. */
+  /** Stood here for a short time; see `OriginSchema`. */
   hasHeardOfAccounts: z.literal(true).optional(),
 });
 
-/** What else can be in the task. Earlier versions refuse new fields above, and leave these as they are. */
+/** What else can be in the task. Earlier versions refuse new fields of `PlannerSchema`, and leave these as they are. */
 export const OriginSchema = z.looseObject({
-  /** Whether names or notes that hold account data can be in it. */
+  /** Whether names or notes that hold account data can be in the task. */
   hasHeardOfAccounts: z.literal(true).optional(),
-  /** What the user had said to the agent that has planned it: it can name pages and files of theirs. */
+  /** What the user had said to the agent that has planned the task: it can name pages and files of theirs. */
   usersWords: z.string().optional(),
 });
 

@@ -97,7 +97,7 @@ export class RunArchive {
     return starts.sort((left, right) => right - left);
   }
 
-  /** Without what file managers and crashes leave behind. */
+  /** The names in a folder, without what file managers and crashes leave behind. */
   async #names(folder: string): Promise<string[]> {
     const names = await readdir(await this.locate(folder)).catch((error) => {
       if (isMissing(error)) return [];

@@ -25,7 +25,7 @@ export async function publishRun(file: ScheduleFile, work: ScheduledWork, run: R
   if (published.publication !== run.publication) await file.revise((state) => withRuns(state, [published]));
 }
 
-/** Of an earlier process, which can no longer work on them. */
+/** The end of a run that an earlier process has begun: nobody can work on it any more. */
 export const interrupted = ({ stage }: Run): Ending => ({
   status: 'failed',
   stage: stage === 'waiting' ? 'skipped' : 'interrupted',

@@ -29,12 +29,12 @@ export class ScheduleFile {
     });
   }
 
-  /** Another one with every change of the state. */
+  /** Changes with every change of the state. */
   stamp(): Promise<string | undefined> {
     return fileStamp(this.#path);
   }
 
-  /** Shared and frozen. */
+  /** The state, shared and frozen. */
   async read(): Promise<State> {
     await this.#locate('state.json', true);
     return this.#store.read().catch(explainDamage);
@@ -65,7 +65,7 @@ export class ScheduleFile {
   }
 }
 
-/** Its ids become names of folders. */
+/** Whether the archive can take the run, whose ids become names of folders there. */
 const canLeave = ({ status, agentId, scheduleId }: Run): boolean =>
   status !== 'running' && AgentIdSchema.safeParse(agentId).success && UuidSchema.safeParse(scheduleId).success;
 

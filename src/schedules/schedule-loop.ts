@@ -73,7 +73,7 @@ export class ScheduleLoop {
       const { workspace } = file;
       await this.#settle(file);
       for (const claim of await this.#claim(file)) {
-        // It takes its place at once, but its own tasks can only come after this one.
+        // The run takes its place at once, but its own tasks can only come after this look.
         active.begin(keyOf(workspace, claim.schedule.id), (signal) =>
           look.then(() => executeRun(this.parts, { ...claim, workspace }, signal)),
         );

@@ -28,7 +28,7 @@ export async function deleteSchedule(parts: ServiceParts, scheduleId: string): P
   }
 }
 
-/** Takes the runs along. Before that, `putAside` gets the folders in which they have published. */
+/** Takes the runs of the schedules along. Before that, `putAside` gets the folders in which they have published. */
 export async function deleteAgentSchedules(
   parts: ServiceParts,
   agentId: string,
@@ -47,7 +47,7 @@ export async function deleteAgentSchedules(
   }, workspace);
 }
 
-/** Saved first, so that nothing begins again, whatever happens to the deletion. */
+/** Saves first that the schedules have ended, so that nothing begins again, whatever happens to the deletion. */
 async function stopSchedules({ store, active }: ServiceParts, workspace: string, isChosen: Choice): Promise<void> {
   const cancel = (schedule: ScheduleSchema) =>
     isChosen(schedule) ? { ...schedule, state: 'cancelled' as const } : schedule;

@@ -15,7 +15,7 @@ export const StateSchema = z.looseObject({
   version: z.literal(1),
   schedules: z.array(ScheduleSchema).max(MAX_SCHEDULES),
   runs: z.array(z.custom<Run>((run) => typeof run === 'object' && run !== null)),
-  /** By the id of the schedule. Those from before this was kept are the user's. */
+  /** Who has planned what, by the id of the schedule. Schedules from before this was kept are the user's. */
   planners: z.record(UuidSchema, PlannerSchema).optional(),
   origins: z.record(UuidSchema, OriginSchema).optional(),
   /** What existing schedules of the daily manager collect. */
@@ -32,7 +32,7 @@ export const withSchedules = (state: State, changed: readonly ScheduleSchema[]):
   schedules: replaced(state.schedules, changed),
 });
 
-/** The same for runs. One that is gone meanwhile stays away. */
+/** Puts changed runs in their old places. One that is gone meanwhile stays away. */
 export const withRuns = (state: State, changed: readonly Run[]): State => ({
   ...state,
   runs: replaced(state.runs, changed),

@@ -24,7 +24,7 @@ export async function settingsInPlace(settings: SettingsSchema, directory: strin
   };
 }
 
-/** Where its own agents were when they were saved last; every data directory has some. */
+/** Where the data directory's own agents were when they were saved last; every data directory has some. */
 async function formerPlace(directory: string): Promise<string | undefined> {
   try {
     const { agents } = JSON.parse(await readFile(registryPath(directory), 'utf8'));

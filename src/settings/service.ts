@@ -57,7 +57,7 @@ export class SettingsStore {
     return workspaceDirectory || this.#dataDirectory;
   }
 
-  /** The same for all who want to work there. Throws while the folder is away, so that nobody takes it for an empty one. */
+  /** `selectedWorkspace` for work. Throws while the folder is away, so that nobody takes it for an empty one. */
   workspace(): string {
     this.hold.require();
     return this.selectedWorkspace();

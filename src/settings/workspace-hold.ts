@@ -10,7 +10,7 @@ export type PrepareWorkspace = (folder: string) => Promise<unknown>;
 
 interface Held {
   readonly unlock: Unlock;
-  /** Of what stood there at first. An empty folder in the place of a disk is another one. */
+  /** The identity of what stood there at first. An empty folder in the place of a disk is another one. */
   readonly identity: string | undefined;
 }
 
@@ -43,7 +43,7 @@ export class WorkspaceHold {
     return !this.#prepare || this.#stands(this.selected());
   }
 
-  /** Throws while nobody can. */
+  /** Throws while nobody can work in the selected folder. */
   require(): void {
     if (this.isUsable()) return;
     const folder = this.selected();

@@ -33,7 +33,7 @@ export class AccountTraces {
 
   constructor(
     private readonly folderOf: (place: Place) => string,
-    /** Any of them can be in a text when nobody can say any more whose data it holds. */
+    /** Any of these accounts can be in a text when nobody can say any more whose data it holds. */
     private readonly allAccounts: () => Sources,
   ) {}
 
@@ -47,8 +47,8 @@ export class AccountTraces {
   }
 
   /**
-   * The same for texts that `write` is about to write: nobody reads them before. The first is named after nothing else, and
-   * has no traces when it was not written after all.
+   * `add` for texts that `write` is about to write: nobody reads them before. The first is named after nothing else,
+   * and has no traces when it was not written after all.
    */
   during<Answer extends { readonly ok: boolean }>(
     place: Place,

@@ -14,7 +14,7 @@ export type OwnEvent<Event extends WorkerEvent = WorkerEvent> = Event extends { 
 
 /** For so long a request is on its way out. */
 const REQUEST_MS = 20;
-/** All that tells the user how it goes. The rest comes in its order. */
+/** All that tells the user how the execution goes. The rest comes in its order. */
 const shownAtOnce: ReadonlySet<WorkerEvent['type']> = new Set([
   'progress',
   'text',
@@ -27,7 +27,7 @@ const shownAtOnce: ReadonlySet<WorkerEvent['type']> = new Set([
 export class ActiveExecution {
   /** What went wrong with the model's last answer. */
   failure: string | undefined;
-  /** Both exist from the moment the prompt goes out. */
+  /** `inputs` and `recorder` exist from the moment the prompt goes out. */
   inputs: ExecutionInputs | undefined;
   recorder: ConversationRecorder | undefined;
   readonly #early: ExecutionMessageSchema[] = [];

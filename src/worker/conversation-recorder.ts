@@ -30,7 +30,7 @@ export class ConversationRecorder {
     /** What the user wrote, without what was added for the model. */
     private readonly visiblePrompt: string,
     private readonly manager: Pick<SessionManager, 'appendCustomEntry'>,
-    /** The names of what came with it. */
+    /** The names of the files and pictures that came with the prompt. */
     private readonly attachments: readonly string[] = [],
   ) {}
 

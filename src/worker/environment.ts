@@ -5,7 +5,7 @@ import { PI_VERSION } from '@ulmira/pi-runtime';
 export interface WorkerEnvironment {
   /** The folder in which the model runtime keeps its files. */
   readonly agentDir: string;
-  /** That folder lies in it, as all that the application keeps for itself. */
+  /** Holds `agentDir`, as all that the application keeps for itself. */
   readonly dataDirectory: string;
   readonly modelsPath: string;
   readonly authPath: string;

@@ -2,7 +2,7 @@ import type { ExtensionFactory, SessionManager, Tool, ToolResult } from '@ulmira
 import { messageText, USER_PROMPT_ATTRIBUTION } from '../formats/conversation-message.js';
 import { KeptValues } from './kept-values.js';
 
-/** Below that, a text is part of many addresses by chance. */
+/** A shorter text is part of many addresses by chance. */
 const MIN_SHARED_CHARS = 4;
 const MAX_ADDRESS_CHARS = 4_000;
 /** Which links of a page or a mail a run opens, and in what order, can spell what it knows. */
@@ -12,7 +12,7 @@ const MAX_OF_STRANGERS = 10;
 const search =
   /^https:\/\/(?:www\.|html\.|lite\.)?(?:duckduckgo|google|bing)\.com\/(?:html\/?|lite\/?|search)?\?q=[^&]+$/;
 
-/** These show what anybody can have written, and nothing that an agent could have put together itself. */
+/** Tools that show what anybody can have written, and nothing that an agent could have put together itself. */
 const showsStrangers = /^(?:web_(?:fetch|search)|mail_search|mail_message|connector_read|google_(?!result)\w+)$/;
 
 /**
@@ -22,7 +22,7 @@ const showsStrangers = /^(?:web_(?:fetch|search)|mail_search|mail_message|connec
 export class KnownAddresses {
   readonly #known = new Set<string>();
   #usersWords = '';
-  /** Those that stand in web pages, mails and the like. */
+  /** Addresses that stand in web pages, mails and the like. */
   readonly #ofStrangers = new Set<string>();
   #openedOfStrangers = 0;
   readonly #keptValues = new KeptValues();
@@ -54,7 +54,7 @@ export class KnownAddresses {
     this.hearOnDemand([text]);
   }
 
-  /** The same for texts that may be long. */
+  /** `hear` for texts that may be long. */
   hearOnDemand(texts: readonly string[], into = this.#known): void {
     this.#unread.push(...texts.map((text) => ({ text, into })));
   }
@@ -155,7 +155,7 @@ const textsIn = (value: unknown): string[] => {
 /** Programs take an address as "--from=https://…" as well. */
 const withoutOption = (text: string): string => text.replace(/^[\w-]+=/, '');
 
-/** As it would be asked for: without the part behind "#", which stays here. */
+/** An address as it would be asked for: without the part behind "#", which stays here. */
 function addressOf(text: string): string[] {
   if (!URL.canParse(text)) return [];
   const url = new URL(text);

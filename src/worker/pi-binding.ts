@@ -5,10 +5,10 @@ import { pathToFileURL } from 'node:url';
 type Next = (specifier: string, context: object) => unknown;
 type Resolve = (specifier: string, context: object, next: Next) => unknown;
 
-/** Node 20 lacks it. Later versions warn of `register`, which starts a thread of its own for the loader. */
+/** Node 20 lacks this. Later versions warn of `register`, which starts a thread of its own for the loader. */
 const { registerHooks } = module as { registerHooks?: (hooks: { resolve: Resolve }) => void };
 
-/** That thread gets it as a text, so it uses nothing else of this module. */
+/** The thread of `register` gets this as a text, so it uses nothing else of this module. */
 const runtimeFrom =
   (parentURL: string): Resolve =>
   (specifier, context, next) =>

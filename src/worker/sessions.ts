@@ -25,13 +25,13 @@ import { acceptOtherName } from './tools/operation-tool.js';
 import { bindTransportDiagnostics } from './transport-diagnostics.js';
 import { watchedTools } from './watched-tools.js';
 
-/** Of the application's own runs and of tests: somebody waits for what was wrong. */
+/** How often the application's own runs and tests try again: somebody waits for what was wrong. */
 const HURRIED_RETRIES = 3;
 
 interface Current {
   readonly session: AgentSession;
   readonly cache: SessionCache;
-  /** What a later run must have in common to go on in it. A session of an agent has none: its context is new each time. */
+  /** What a run must have in common to go on in the session. Those of agents have none: their context is new each time. */
   readonly key: string | undefined;
 }
 
@@ -47,7 +47,7 @@ export interface SessionParts {
 /** The model session of the worker: one at a time, made anew for every execution of an agent. */
 export class Sessions {
   readonly conversation = new Conversation();
-  /** Those that the execution knows. */
+  /** The addresses that the execution knows. */
   addresses: KnownAddresses;
   #current: Current | undefined;
   #workspace: string;

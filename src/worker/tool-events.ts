@@ -51,7 +51,7 @@ export class ToolEvents {
     if (isError && this.#shows(toolName)) execution.send({ type: 'output_error' });
   }
 
-  /** Gives it once. */
+  /** Gives the label once. */
   takeResultLabel(callId: string): string | undefined {
     const label = this.#resultLabels.get(callId);
     this.#resultLabels.delete(callId);

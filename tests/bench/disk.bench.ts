@@ -8,7 +8,7 @@ import { note } from './compare.js';
 import { assistantFolder, lengthen } from './long-conversation.js';
 
 const STEPS = 100;
-/** Of a quick model. Slower ones leave more time in which the application can write. */
+/** How long a step of a quick model takes. Slower ones leave more time in which the application can write. */
 const STEP_MS = 150;
 
 test('the disk', async () => {

@@ -24,7 +24,7 @@ export async function openChat(): Promise<OpenChat> {
   return { chat: await showChat(desktop), provider, desktop };
 }
 
-/** Its window as it is now: each start of the application opens another one. */
+/** The main window as it is now: each start of the application opens another one. */
 export async function showChat(desktop: Desktop): Promise<ChatScreen> {
   const chat = new ChatScreen(await desktop.window('Ulmira'));
   await chat.input.waitFor();

@@ -65,7 +65,7 @@ async function openLab() {
   const start = async (...test: Parameters<typeof requestFor>) =>
     application.ask('evaluations.start', await requestFor(...test), crypto.randomUUID());
   const statusOf = (id: string) => application.ask('evaluations.status', { id });
-  /** Its report, once it has ended. */
+  /** The report of a run, once that has ended. */
   const reportOf = async ({ id }: { id: string }) => {
     while ((await statusOf(id)).status === 'running') await wait(50);
     return JSON.parse(await wholeText((offset) => application.ask('evaluations.result', { id, offset })));

@@ -103,7 +103,7 @@ export class Application {
     return send(this.socket, { operation, input: input as Record<string, unknown>, idempotencyKey });
   }
 
-  /** Its exit code, when it has ended by itself. */
+  /** The exit code of the application, when it has ended by itself. */
   get ended(): Promise<number | null> {
     return this.#ended;
   }

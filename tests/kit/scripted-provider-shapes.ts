@@ -21,7 +21,7 @@ const parameters = z
   })
   .refine((schema) => !hasBareList(schema), { error: 'array schema missing items' });
 
-/** Here it must also be said that there are none. */
+/** Parameters for services to which a tool must also say that it has none. */
 const listedParameters = parameters.refine((schema) => 'properties' in schema, 'object schema missing properties');
 
 function hasBareList(schema: unknown): boolean {

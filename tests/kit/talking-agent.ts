@@ -68,7 +68,7 @@ export class TalkingAgent {
     this.sessions = this.restart();
   }
 
-  /** It is gone when the test ends. */
+  /** An agent that is gone when the test ends. */
   static async create(id = 'writer'): Promise<TalkingAgent> {
     const directory = await mkdtemp(join(tmpdir(), 'talking-'));
     onTestFinished(() => rm(directory, { recursive: true, force: true }));

@@ -5,7 +5,7 @@ import { onTestFinished } from 'vitest';
 
 /** What the device tool finds at the vopra service. */
 export interface TorvekWorld {
-  /** Their passwords. */
+  /** The passwords of the accounts. */
   readonly accounts: Readonly<Record<string, string>>;
   readonly mustChangePassword: boolean;
   readonly isReachable: boolean;

@@ -178,7 +178,7 @@ export interface ToolResult {
   details?: unknown;
   /** The call failed, and this result tells more of it than an error's message could. */
   isError?: boolean;
-  /** The same result as data, for programs that call tools. */
+  /** The result as data, for programs that call tools. */
   structuredContent?: Record<string, unknown>;
 }
 

@@ -21,7 +21,7 @@ export function checkFiles(files: readonly BundleFile[]): void {
   refuseFilesAsFolders(seen);
 }
 
-/** In this order, a folder is followed at once by what lies in it. */
+/** Refuses files with others below them. With a "/" at its end, a path is sorted right before what lies below it. */
 function refuseFilesAsFolders(paths: Iterable<string>): void {
   let before = '';
   for (const path of Array.from(paths, (path) => `${path}/`).sort()) {
@@ -51,6 +51,6 @@ export function checkAssets({ files, plugins, codingAssets, librarySkills = [] }
   }
 }
 
-/** As the library names the versions of its skills. */
+/** The name of a version of a skill, as the library makes it. */
 const versionOf = (texts: Iterable<readonly [string, string]>): string =>
   sha256(canonicalJson(Object.fromEntries(texts)));

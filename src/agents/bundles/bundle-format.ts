@@ -81,7 +81,7 @@ export type AgentBundle = z.output<typeof AgentBundle>;
 export const invalid = (detail: string, path?: string): Refusal =>
   new Refusal('AGENT_INVALID', detail, path === undefined ? [] : [path]);
 
-/** The same path, which leads nowhere but into the folder that it is joined to, on any system. */
+/** Gives the path back unless, on any system, it leads elsewhere than into the folder that it is joined to. */
 export function safePath(path: string): string {
   const isSafe =
     path.length <= 1_000 &&

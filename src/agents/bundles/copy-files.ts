@@ -3,7 +3,7 @@ import { atomicFile, changeMode, sweepStaged } from '../../kernel/atomic-file.js
 import { confinedPath } from '../../kernel/managed-path.js';
 import { type BundleFile, invalid, safePath } from './bundle-format.js';
 
-/** There can be thousands, and each one waits for the disk several times. */
+/** There can be thousands of files, and each one waits for the disk several times. */
 const WRITTEN_AT_ONCE = 32;
 
 /** Writes files below `folder`. When it fails, nothing of it goes on. */

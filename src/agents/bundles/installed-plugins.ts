@@ -5,7 +5,7 @@ export interface InstalledPlugin {
   readonly id: string;
   readonly path: string;
   readonly enabled: boolean;
-  /** It comes with the application, each version of which has other files of it. They work nowhere else. */
+  /** The package comes with the application, each version of which has other files of it. They work nowhere else. */
   readonly isShipped: boolean;
 }
 

@@ -15,7 +15,7 @@ import { type ReadBundle, readBundle } from './read-bundle.js';
 export interface ImportRequest {
   readonly path: string;
   readonly review: AgentImportReviewSchema;
-  /** Belongs to the import key, and keeps what the new agent will load from it. */
+  /** The folder of the import key, which keeps what the new agent will load from it. */
   readonly folder: string;
   readonly installed: readonly InstalledPlugin[];
 }

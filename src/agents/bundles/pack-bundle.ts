@@ -15,11 +15,11 @@ export interface PackRequest extends Pick<AgentBundle, 'config' | 'icon' | 'conn
   readonly path: string;
   /** The agent's folder, from which its instructions, skills and scripts come unless it has `texts`. */
   readonly directory: string;
-  /** What of that folder travels, unless there are `texts`. */
+  /** What of the agent's folder travels, unless there are `texts`. */
   readonly places: readonly string[];
   readonly texts: PackedTexts | null;
   readonly skills: readonly TravellingSkill[];
-  /** In the order of the selection. Without a folder, the package is not installed. */
+  /** The packages in the order of the selection. One without a folder is not installed. */
   readonly plugins: readonly { readonly id: string; readonly path?: string; readonly enabled?: boolean }[];
   readonly missingConnections: readonly string[];
 }

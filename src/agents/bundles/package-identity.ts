@@ -6,7 +6,7 @@ import { readRegularFile } from '../../kernel/regular-file.js';
 import { type BundleFile, isBelow } from './bundle-format.js';
 import { BundleRoom, collect } from './collect.js';
 
-/** By which a package is known again. */
+/** What a package is known again by. */
 export interface PackageIdentity {
   /** Undefined for a folder that no bundle could hold, and which therefore equals nothing in one. */
   readonly fingerprint: string | undefined;
@@ -18,13 +18,13 @@ type HashedFile = Pick<BundleFile, 'path' | 'sha256' | 'executable'>;
 const MANIFEST = 'package.json';
 const MAX_MANIFEST_BYTES = 2 ** 20;
 
-/** Of a package in a bundle. */
+/** The identity of a package in a bundle. */
 export function identityIn(files: readonly BundleFile[], root: string): PackageIdentity {
   const manifest = files.find(({ path }) => path === `${root}/${MANIFEST}`);
   return { fingerprint: treeHash(files, root), name: packageName(manifest && Buffer.from(manifest.data, 'base64')) };
 }
 
-/** Of an installed package. */
+/** The identity of an installed package. */
 export async function identityOf(folder: string): Promise<PackageIdentity> {
   const manifest = await readRegularFile(join(folder, MANIFEST), MAX_MANIFEST_BYTES).catch(() => undefined);
   return { fingerprint: await folderHash(folder), name: packageName(manifest?.bytes) };
@@ -43,7 +43,7 @@ async function folderHash(folder: string): Promise<string | undefined> {
   return treeHash(files, 'package');
 }
 
-/** The same for folders with the same names, bytes and execute flags. */
+/** Equal for folders with the same names, bytes and execute flags. */
 function treeHash(files: readonly HashedFile[], root: string): string {
   const entries = files
     .filter(({ path }) => isBelow(root, path))

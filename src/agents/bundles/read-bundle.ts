@@ -64,7 +64,7 @@ function parsed(bytes: Buffer): AgentBundle {
 
 const QUOTE = 0x22;
 const separators = new Set([...',:[{'].map((sign) => sign.charCodeAt(0)));
-/** A file has eight; the rest is for everything else. */
+/** Each file of a bundle has eight separators; the rest is for everything else. */
 const MAX_SEPARATORS = 10 * MAX_BUNDLE_FILES + 100_000;
 
 /** A few million empty values fit into the largest bundle, and would take gigabytes once they are parsed. */

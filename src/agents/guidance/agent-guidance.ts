@@ -106,7 +106,7 @@ const INSTRUCTIONS =
 
 const increased = (count = 0): number => Math.min(count + 1, Number.MAX_SAFE_INTEGER);
 
-/** Another one for every title, icon, id, text or order. */
+/** Changes with every title, icon, id, text and order. */
 const revisionOf = (groups: readonly GuidanceGroupSchema[]): string => sha256(JSON.stringify(groups));
 
 const quickPrompts = (groups: readonly GuidanceGroupSchema[], { counts }: Usage): string[] =>

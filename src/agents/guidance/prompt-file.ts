@@ -21,7 +21,7 @@ export async function readPrompts(agent: AgentRecordSchema): Promise<GuidanceGro
   }
 }
 
-/** Saves what the change makes of these examples, all of them, and gives them as they read from now on. */
+/** Saves what the change makes of all prompt examples of an agent, and gives them as they read from now on. */
 export async function changePrompts(
   agent: AgentRecordSchema,
   groups: readonly GuidanceGroupSchema[],

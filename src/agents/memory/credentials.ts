@@ -6,7 +6,7 @@ const assignment = /\b(?:password|api[ _-]?key|access[ _-]?token)\s*[:=]\s*\S/i;
 /** Whether something in the text looks like a key itself. */
 export const holdsKey = (text: string): boolean => key.test(text);
 
-/** The same, or the text says that something is a password. */
+/** Whether something in the text looks like a key, or is said to be a password. */
 export const holdsCredential = (text: string): boolean => holdsKey(text) || assignment.test(text);
 
 /** What an agent remembers goes into every prompt, so no credential may ever get there. */

@@ -19,7 +19,7 @@ export async function firstMemory({ id, directory }: { id: string; directory: st
   return { ...memory, entries: [{ key: LEGACY_KEY, text, updatedAt: new Date().toISOString(), source }] };
 }
 
-/** Undefined when they must stay outside. */
+/** The decisions of the user; undefined when they must stay outside. */
 async function readDecisions(directory: string): Promise<string | undefined> {
   try {
     const text = (await textFile(await managedPath(directory, DECISIONS_FILE))) ?? '';

@@ -10,7 +10,7 @@ const EntrySchema = z.object({
   source: z.object({
     quote: z.string(),
     executionId: z.string().optional(),
-    /** That run had seen data of connected accounts, so the text may hold some. */
+    /** The run had seen data of connected accounts, so the text may hold some. */
     sawAccounts: z.boolean().optional(),
   }),
 });
@@ -22,7 +22,7 @@ const EventSchema = z.object({
   key: z.string(),
   at: z.string(),
   executionId: z.string().optional(),
-  /** Of the text that was saved. */
+  /** The digest of the text that was saved. */
   hash: z.string().optional(),
 });
 

@@ -26,7 +26,7 @@ export interface ReadinessServices extends Pick<Providers, 'credential' | 'catal
   readonly sessions: { current(agentId: string): Promise<string | null> };
 }
 
-/** Together they may take no more than a reply can hold. */
+/** Together, the issues may take no more than a reply can hold. */
 const MAX_ISSUE_BYTES = 16_000;
 const MAX_WARNING_BYTES = 6_000;
 

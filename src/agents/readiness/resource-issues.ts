@@ -8,7 +8,7 @@ import {
 } from '../../contracts/connections/connection-bindings.js';
 import { agentConnectionWarnings } from './connection-warnings.js';
 
-/** What the user is told of each, in words that the page can translate. */
+/** What the user is told of each issue, in words that the page can translate. */
 export const issueTexts = {
   removed: 'This resource was removed or is unavailable. Review the selected resources. Historical data is preserved.',
   unselected: 'This connection is not selected for this Agent. Review enabled resources.',
@@ -146,7 +146,7 @@ function accountFault(
   return failure.status === 'unreachable' ? issueTexts.unreachable : issueTexts.failed;
 }
 
-/** Warnings of connectors whose accounts have not had their own say above. */
+/** Warnings of connectors, unless an account of theirs was `examined` by itself. */
 const connectorIssues = (
   agent: AgentRecordSchema,
   connections: Connections,

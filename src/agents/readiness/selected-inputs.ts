@@ -17,7 +17,7 @@ export async function selectedInputErrors(
   }));
 }
 
-/** The same, told as what the agent has to do without. */
+/** What is wrong with the inputs now, told as what the agent has to do without. */
 export async function inputWarnings({
   directory,
   inputs,

@@ -39,7 +39,7 @@ type Texts = ReadonlyMap<string, string>;
 export interface ResourceSnapshot {
   readonly agent: AgentRecordSchema;
   readonly resources: Texts;
-  /** Its files that are more than these texts. */
+  /** The agent's files that are more than texts. */
   readonly files: readonly OwnFile[];
   /** The agent's files that were left out, and why. */
   readonly warnings: readonly string[];
@@ -85,7 +85,7 @@ export class AgentResources {
     return this.#withSkills(agent, own);
   }
 
-  /** What is the agent's own of it: no skills that it shares with others. */
+  /** The agent's own texts: no skills that it shares with others. */
   async own(agentId: string): Promise<Pick<ResourceSnapshot, 'agent' | 'resources'>> {
     return this.agents.look(agentId, async (agent) => ({ agent, resources: (await ownResources(agent)).texts }));
   }
@@ -123,7 +123,7 @@ export class AgentResources {
     return warnings;
   }
 
-  /** What a version of the agent holds of its texts, from within `access`. All else remains its own in each of them. */
+  /** The texts that a version of the agent holds, from within `access`. All others remain its own in each version. */
   versionedTexts(agent: AgentRecordSchema): Promise<Texts> {
     return versionedTexts(agent);
   }

@@ -40,7 +40,7 @@ function heldByVersions(files: ResourceTexts['files']): (path: string) => boolea
   return (path) => isVersionedPath(path) && !others.has(path);
 }
 
-/** Whether one of these paths is the same, or a folder where the other is a file. */
+/** Tells whether a path is one of these, or one is a folder where the other is a file. */
 function takenBy(paths: readonly string[]): (path: string) => boolean {
   const files = new Set(paths);
   const folders = new Set(paths.flatMap(foldersOf));

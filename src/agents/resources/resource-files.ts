@@ -34,7 +34,7 @@ export async function listResourceFiles(directory: string): Promise<ResourceFile
   return files;
 }
 
-/** The text of one of them, or null when an editor has just taken it away. */
+/** The text of a resource file, or null when an editor has just taken it away. */
 export const resourceText = ({ path, file }: Pick<ResourceFile, 'path' | 'file'>): Promise<string | null> =>
   textFile(file, MAX_TEXT_BYTES).catch((error) => {
     throw naming(path, error);
@@ -53,7 +53,7 @@ export interface ResourceTexts {
 }
 
 export interface OwnFile extends ResourceFile {
-  /** Whether its text is all that it holds. */
+  /** Whether the text of the file is all that it holds. */
   readonly isText: boolean;
 }
 

@@ -41,7 +41,7 @@ async function keepOwn(directory: string, own: OwnFile, path: string): Promise<v
   const target = await managedPath(directory, path, true);
   const kept = await entryAt(target);
   if (!isText && Number(kept?.size) !== bytes) {
-    // It can be large, so all versions share one copy.
+    // What is no text can be large, so all versions share one copy.
     const copy = await managedPath(directory, `harness-resources/files/${sha256(stamp)}`, true);
     if (Number((await entryAt(copy))?.size) !== bytes) await atomicFile(copy, filePieces(own.file));
     await rm(target, { force: true });

@@ -25,7 +25,7 @@ export async function unlistedSessions(
   return found;
 }
 
-/** The index with those of the entries that it still has not. */
+/** The index with those of the found conversations that it still lacks. */
 export function withUnlisted(index: SessionIndex, found: readonly SessionEntry[]): SessionIndex {
   const known = new Set(index.entries.map(({ id }) => id));
   const missing = found.filter(({ id }) => !known.has(id));

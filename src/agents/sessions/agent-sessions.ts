@@ -26,9 +26,9 @@ export interface BegunSession {
   /** Absent as long as no worker has opened the conversation. */
   readonly sessionFile?: string;
   readonly compatibilityKey?: string;
-  /** The accounts whose data was seen in it. */
+  /** The accounts whose data was seen in the conversation. */
   readonly connectionSources: ChosenSession['connectionSources'];
-  /** Whether names, lists or notes were read in it that can hold such data. */
+  /** Whether names, lists or notes that can hold account data were read in the conversation. */
   readonly hasHeardOfAccounts: boolean;
   /** Takes the choice back when nothing could be started after all: the index is as it was, byte for byte. */
   readonly undo: () => Promise<void>;

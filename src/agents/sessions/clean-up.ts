@@ -10,9 +10,9 @@ import type { Turn } from './turns.js';
 const DAY_MS = 24 * 60 * 60 * 1_000;
 /** How long a scheduled conversation stays, and then any in the trash. */
 const KEPT_DAYS = 30;
-/** The latest ones of each schedule stay longer. */
+/** The latest conversations of each schedule stay longer. */
 const KEPT_RUNS = 10;
-/** The agent's files are locked meanwhile. */
+/** How many conversations one clean-up moves or deletes: the agent's files are locked meanwhile. */
 const MAX_STEPS = 10;
 
 /**
@@ -58,7 +58,7 @@ export async function cleanUp(
   return done;
 }
 
-/** Nothing was ever said in it. */
+/** Whether nothing was ever said in a conversation that is older than a day. */
 async function isForgotten({ id, touchedAt }: SessionEntry, directory: string, now: number): Promise<boolean> {
   if (!(Date.parse(touchedAt) < now - DAY_MS)) return false;
   const path = await findSessionFile(directory, id);

@@ -5,13 +5,13 @@ import { contentHash, messageText } from '../../formats/conversation-message.js'
 import { fileLines, filePieces } from '../../kernel/regular-file.js';
 import { explainRefusedSession } from './session-files.js';
 
-/** A longer one would hold everybody else up. Nothing that the application writes comes near it. */
+/** A longer line would hold everybody else up. Nothing that the application writes comes near it. */
 const MAX_LINE_BYTES = 2 ** 24;
 const LINE_FEED = Buffer.from('\n');
 
 /** A conversation of any length, as far as it has been read. */
 export class ConversationFile {
-  /** Without what only models need, which is most of a conversation. */
+  /** The lines without what only models need, which is most of a conversation. */
   readonly entries: SessionEntry[] = [];
   /** Some lines are no JSON any more, or too long to be read. */
   damaged = false;
@@ -20,7 +20,7 @@ export class ConversationFile {
   readonly #content = createHash('sha256');
   readonly #all = createHash('sha256');
 
-  /** Another one for every other content. What requests have cost is no content. */
+  /** Differs for every other content. What requests have cost is no content. */
   get digest(): string {
     return this.#content.copy().digest('hex');
   }

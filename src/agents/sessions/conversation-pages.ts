@@ -25,7 +25,7 @@ interface Look {
   readonly transcript: Transcript;
 }
 
-/** Of a turn that still runs, nobody knows. */
+/** Whether the conversation can hold account data. Of a turn that still runs, nobody knows. */
 const hasSeenAccounts = remembered(({ turns }: Transcript) =>
   turns.some(({ connectionSources, hasHeardOfAccounts, isOpen }) => connectionSources ?? hasHeardOfAccounts ?? isOpen),
 );

@@ -7,9 +7,9 @@ import { type SaidMessage, saidIn } from './visible-conversation.js';
 
 export interface Conversation {
   readonly sessionId: string;
-  /** The one it was given; mostly none. */
+  /** The title that the conversation was given; mostly none. */
   readonly title: string;
-  /** Undefined for one that has no file, or lies in the trash. */
+  /** Undefined for a conversation that has no file, or lies in the trash. */
   readonly path: string | undefined;
   readonly turns: readonly Turn[];
 }

@@ -5,7 +5,7 @@ import { legacySessionCompatibilityKey, sessionCompatibilityKey } from '../../fo
 import { movedPaths } from '../../kernel/moved.js';
 import type { Turn } from './turns.js';
 
-/** In that form, consent and model were part of a conversation's key. */
+/** Whether the key is from the time when consent and model were part of a conversation's key. */
 export const isEarlierForm = (key: string): boolean => !key.startsWith('resources-v2:');
 
 const workspaceOf = (agentFolder: string): string => dirname(dirname(agentFolder));

@@ -19,7 +19,7 @@ export interface SessionRequest {
   readonly fresh?: boolean;
   /** For the chat: the conversation that its user has seen selected; null for none. */
   readonly expected?: string | null;
-  /** The revision in which that user has read it. */
+  /** The revision in which the user has read the `expected` conversation. */
   readonly expectedRevision?: string;
   /** What the run has in common with others of its conversation; see `sessionCompatibilityKey`. */
   readonly compatibilityKey?: string;
@@ -29,7 +29,7 @@ export interface ChosenSession {
   readonly entry: SessionEntry;
   /** Undefined as long as no worker has opened the conversation. */
   readonly path: string | undefined;
-  /** The accounts whose data was seen in it: a run that goes on with it sees it too. */
+  /** The accounts whose data was seen in the conversation: a run that goes on with it sees it too. */
   readonly connectionSources: ConnectionBindingsSchema;
   readonly hasHeardOfAccounts: boolean;
 }

@@ -5,20 +5,20 @@ import { AgentJson } from '../agent-json.js';
 
 const SessionEntrySchema = z.object({
   id: UuidSchema,
-  /** Who began it: "chat", "manual", "schedule:" with the schedule's id, or "legacy" for one that was found on disk. */
+  /** Who began the conversation: "chat", "manual", "schedule:" with its id, or "legacy" when it was found on disk. */
   scope: z.string(),
   createdAt: z.string(),
-  /** When its last turn began. */
+  /** When the last turn of the conversation began. */
   touchedAt: z.string(),
   title: z.string().default(''),
-  /** The user has chosen it, or nobody knows where it comes from: it is never cleaned up. */
+  /** The user has chosen the conversation, or nobody knows where it comes from: it is never cleaned up. */
   protected: z.boolean().default(false),
   trashedAt: z.string().nullable().default(null),
-  /** Its file is deleted for good. */
+  /** The conversation's file is deleted for good. */
   purged: z.boolean().default(false),
-  /** What a run must have in common with it to go on with it; see `sessionCompatibilityKey`. */
+  /** What a run must have in common with the conversation to go on with it; see `sessionCompatibilityKey`. */
   compatibilityKey: z.string().optional(),
-  /** The key in its earlier form. */
+  /** The `compatibilityKey` in its earlier form. */
   legacyCompatibilityKey: z.string().optional(),
 });
 export type SessionEntry = z.output<typeof SessionEntrySchema>;
@@ -26,11 +26,11 @@ export type SessionEntry = z.output<typeof SessionEntrySchema>;
 /** The conversations that an agent has ever had, and those that go on. */
 const SessionIndexSchema = z.object({
   version: z.literal(1),
-  /** The one that the user's next message continues. */
+  /** The conversation that the user's next message continues. */
   selected: UuidSchema.nullable(),
-  /** The ones that the next runs continue, by the scope of the run. */
+  /** The conversations that the next runs continue, by the scope of the run. */
   scopes: textMap(UuidSchema),
-  /** In the order in which they became known. None is ever removed. */
+  /** All conversations in the order in which they became known. None is ever removed. */
   entries: z.array(SessionEntrySchema),
 });
 export type SessionIndex = z.output<typeof SessionIndexSchema>;

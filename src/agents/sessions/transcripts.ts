@@ -18,14 +18,14 @@ import { withUnheard } from './unheard.js';
 import { readVisibleConversation, type SaidMessage, type VisibleConversation } from './visible-conversation.js';
 
 export interface Transcript {
-  /** Another one for every other content. */
+  /** Differs for every other content. */
   readonly revision: string;
   readonly pieces: readonly TranscriptPieceSchema[];
-  /** Some of it cannot be shown. */
+  /** Some of the conversation cannot be shown. */
   readonly incomplete: boolean;
-  /** Of the executions that have said something in it. */
+  /** The turns of the executions that have said something in the conversation. */
   readonly turns: readonly Turn[];
-  /** It has a file, which a worker can go on with. */
+  /** The conversation has a file, which a worker can go on with. */
   readonly hasFile: boolean;
 }
 
@@ -44,7 +44,7 @@ interface Known extends Transcript {
   readonly path: string | undefined;
   readonly unheard: readonly UnheardWords[];
   readonly conversation: VisibleConversation;
-  /** Of the file and of its folder, which any second file for the conversation would change. */
+  /** Those of the file and of its folder, which any second file for the conversation would change. */
   readonly stamps: readonly [string | undefined, string | undefined];
 }
 
@@ -59,7 +59,7 @@ export class Transcripts {
 
   constructor(private readonly turns: Turns) {}
 
-  /** A reader who `goesOn` has had its beginning. What follows costs the same however many executions there are. */
+  /** A reader who `goesOn` has had the beginning. What follows costs the same however many executions there are. */
   of(agent: AgentFolder, sessionId: string, goesOn = false): Promise<Transcript> {
     const key = `${agent.directory}:${sessionId}`;
     return this.#reading.run(key, async () => {

@@ -15,7 +15,7 @@ import { sha256 } from '../../kernel/json.js';
 
 /** The records that executions leave among their agent's files. */
 export interface StoredExecutions {
-  /** Undefined when there is none. It must not wait for the agent's files: whoever asks may have them. */
+  /** Undefined when there is no record. It must not wait for the agent's files: whoever asks may have them. */
   read(agent: AgentFolder, executionId: string): Promise<ExecutionRecordSchema | undefined>;
   isLive(executionId: string): boolean;
 }
@@ -24,26 +24,26 @@ export interface StoredExecutions {
 export interface Turn {
   readonly executionId: string;
   readonly sessionId: string;
-  /** When it began. */
+  /** When the execution began. */
   readonly at: string;
   readonly status: ExecutionRecordSchema['outcome']['status'];
-  /** The accounts that the user chose for it. */
+  /** The accounts that the user chose for the execution. */
   readonly connectionIds?: readonly string[];
-  /** Those whose data it has seen. Absent without any. */
+  /** The accounts whose data the execution has seen. Absent without any. */
   readonly connectionSources?: ExecutionRecordSchema['connectionSources'];
   readonly hasHeardOfAccounts?: true;
-  /** Working files can hold what it knew. */
+  /** Working files can hold what the execution knew. */
   readonly hasWritten?: true;
-  /** Finds its answer in conversations that don't note whose message is whose. Absent until the answer is complete. */
+  /** Finds the answer in conversations that don't note whose message is whose. Absent until the answer is complete. */
   readonly textHash?: string;
   /** What an unfinished creation of an agent has already done. */
   readonly recovery?: string;
-  /** Its record does not tell how it ended, and still may. */
+  /** The record does not tell how the execution ended, and still may. */
   readonly isOpen?: true;
 }
 
 export interface AgentTurns {
-  /** From the first to the last. */
+  /** The turns from the first to the last. */
   readonly turns: readonly Turn[];
   /** Whether the conversation of every execution is known. */
   readonly complete: boolean;
@@ -57,7 +57,7 @@ export class Turns {
     this.#digests = new RecordDigests((agent, id, head) => this.#read(agent, id, head), this.holds);
   }
 
-  /** Those of all executions of the agent. */
+  /** The turns of all executions of the agent. */
   async all(agent: AgentFolder): Promise<AgentTurns> {
     const ids = await executionIds(agent.directory);
     const turns = await this.of(agent, ids);
@@ -66,7 +66,7 @@ export class Turns {
     return { turns, complete: !(await Promise.all(others)).includes(true) };
   }
 
-  /** Those of some executions, from the first to the last. One without a readable record has none. */
+  /** The turns of some executions, from the first to the last. One without a readable record has none. */
   async of(agent: AgentFolder, executionIds: readonly string[]): Promise<readonly Turn[]> {
     const turns = await this.#digests.of(agent, executionIds);
     return turns.sort(
@@ -75,7 +75,7 @@ export class Turns {
     );
   }
 
-  /** Whether all of these, which were asked for before, are what they were. Only those without an end are looked at. */
+  /** Whether turns that were asked for before are what they were. Only those without an end are looked at. */
   async areSame(agent: AgentFolder, turns: readonly Turn[]): Promise<boolean> {
     const open = turns.filter(({ isOpen }) => isOpen);
     const now = await this.of(

@@ -11,7 +11,7 @@ import type { Turn } from './turns.js';
 /** A message without what only models need, which is most of a conversation. */
 export interface SaidMessage extends Omit<VisibleMessage, 'content'> {
   readonly text: string;
-  /** Of the assistant only. */
+  /** Only messages of the assistant have some. */
   readonly thinking?: string;
 }
 
@@ -22,9 +22,9 @@ export interface VisibleConversation {
   readonly damaged: boolean;
   /** How many of the first messages are those of the earlier reading. */
   readonly taken: number;
-  /** How many no further line changes. */
+  /** How many messages no further line changes. */
   readonly settled: number;
-  /** Helps to read it again. */
+  /** Helps to read the conversation again. */
   readonly file?: ConversationFile;
   readonly past?: Past;
 }

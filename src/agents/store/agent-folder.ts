@@ -44,7 +44,7 @@ export const requireAgentFolder = joined(async (directory) => {
 
 const folderOfAll = joined(entryAt);
 
-/** The same for a system agent, whose whole folder may have held nothing but empty ones. */
+/** `requireAgentFolder` for a system agent, whose whole folder may have held nothing but empty ones. */
 export async function renewAgentFolder(directory: string): Promise<void> {
   const agents = dirname(directory);
   if (!(await entryAt(agents))) throw missing(agents, 'Restore it with the Agents of this workspace.');
@@ -52,7 +52,7 @@ export async function renewAgentFolder(directory: string): Promise<void> {
   await requireAgentFolder(directory);
 }
 
-/** False when nothing is left of it. Asks for less than a whole agent folder: it may be half made or half removed. */
+/** Whether anything is left of an agent's folder. Asks for less than a whole one: it may be half made or half removed. */
 export async function agentFolderStands(directory: string): Promise<boolean> {
   for (const entry of await Promise.all([folderOfAll(dirname(directory)), entryAt(directory)])) {
     if (!entry) return false;

@@ -47,7 +47,7 @@ export type Commit = (agent: AgentRecordSchema) => Promise<AgentRecordSchema>;
  */
 export class AgentStore {
   readonly #files = new SerialQueue();
-  /** Makes and removes whole folders, one at a time. That may take long, and enters the queue above only for moments. */
+  /** Makes and removes whole folders, one at a time. That may take long, and enters `#files` only for moments. */
   readonly #folders = new SerialQueue();
   #registry: RegistryFile | undefined;
 

@@ -13,7 +13,7 @@ import { defaultSelection } from './system-agents.js';
 export interface CreationOrigin {
   /** The accounts whose data went into the request. */
   readonly sources?: ConnectionBindingsSchema;
-  /** The file that it comes from, and what else that brings. */
+  /** The file that the agent comes from, and what else that brings. */
   readonly imported?: { readonly fingerprint: string; readonly prepare: NonNullable<NewAgent['prepare']> };
 }
 

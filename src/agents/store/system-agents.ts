@@ -7,7 +7,7 @@ import {
 } from '../../contracts/agents/resource-selection.js';
 import { systemAgentFolder } from './agent-folder.js';
 
-/** Raise it with every change below: the next start then brings the saved agents up to date. */
+/** Raise it with every change of a definition: the next start then brings the saved agents up to date. */
 export const SYSTEM_AGENT_DEFINITION_VERSION = 35;
 
 type Definition = { readonly id: (typeof SYSTEM_AGENT_IDS)[number] } & Readonly<

@@ -130,7 +130,7 @@ const hasReplaced = async (
   { state, path, content }: UploadSchema,
 ): Promise<boolean> => state === 'committing' && (await hashOf(await managedPath(directory, path))) === sha256(content);
 
-/** Others work with texts that are not in their folder. */
+/** Refuses agents that work with texts which are not in their folder. */
 function requireOwnFiles({ ownership, harnessResources }: AgentRecordSchema): void {
   if (harnessResources) throw conflict('This Agent uses versioned resources. Propose a new improvement instead.');
   if (ownership === 'system') throw new Refusal('AGENT_PROTECTED', 'System resources are product-owned.');

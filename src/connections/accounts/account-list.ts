@@ -44,7 +44,7 @@ export function withAccount(
   return { connections: [...connections, account] };
 }
 
-/** Without an account that nobody has ever signed in. */
+/** The state without an account that nobody has ever signed in. */
 export function withoutUnused(
   { connections, setups }: ConnectionState,
   id: string,
@@ -60,7 +60,10 @@ export function withoutUnused(
   return { connections: connections.filter((candidate) => candidate !== account) };
 }
 
-/** Without a disconnected account and what was to be made of it. Its id is never used again, since old records name it. */
+/**
+ * The state without a disconnected account and what was to be made of it. Its id is never used again, since old records
+ * name it.
+ */
 export function withoutDisconnected(
   { connections, creations, setups, removedConnectionIds }: ConnectionState,
   id: string,

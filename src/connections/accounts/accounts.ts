@@ -98,7 +98,7 @@ export class Accounts {
     return this.store.state.drafts.some(({ definition, archived }) => definition.id === connectorId && !archived);
   }
 
-  /** Its id is not used again. */
+  /** Whether the account was removed: its id is not used again. */
   wasRemoved(id: string): boolean {
     return this.store.state.removedConnectionIds.includes(id);
   }

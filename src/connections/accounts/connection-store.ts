@@ -47,13 +47,13 @@ export class ConnectionStore {
     this.#isLoaded = true;
   }
 
-  /** As it was saved last. */
+  /** The state as it was saved last. */
   get state(): ConnectionState {
     if (!this.#isLoaded) throw new Error('Load connections before use');
     return this.#state;
   }
 
-  /** When this is: for the records. */
+  /** The present moment, for the records. */
   timestamp(): string {
     return new Date(this.now()).toISOString();
   }

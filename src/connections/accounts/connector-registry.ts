@@ -21,7 +21,7 @@ export function builtInConnectors(descriptions: readonly ConnectorSchema[]): Con
   return registry;
 }
 
-/** With the user's own connectors that are active. Throws for drafts that are not what they say. */
+/** The registry with the user's own connectors that are active. Throws for drafts that are not what they say. */
 export function withDrafts(builtIn: ConnectorRegistry, drafts: readonly ConnectorDraftSchema[]): ConnectorRegistry {
   const registry = new Map(builtIn);
   const known = new Set(builtIn.keys());

@@ -7,7 +7,7 @@ import {
 import { ConnectionError } from '../errors.js';
 import type { ConnectionState, ConnectionStore } from './connection-store.js';
 
-/** One that nobody has switched yet is on. */
+/** A package that nobody has switched yet is on. */
 const stateOf = ({ plugins }: ConnectionState, id: string): PluginStateSchema =>
   plugins.find((plugin) => plugin.id === id) ?? { id, enabled: true, revision: 1 };
 

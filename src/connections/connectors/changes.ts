@@ -23,7 +23,7 @@ export interface ChangeAdapter {
   inspect(proposal: Proposal): ChangeDeclaration;
   /** Proves that the user who is signed in is still the same. */
   verifyIdentity(change: ChangeSchema, signal?: AbortSignal): Promise<void>;
-  /** Does it, and reads back what it has done. `authorize` throws when the user has taken something back. */
+  /** Makes the change, and reads back what it has done. `authorize` throws when the user has taken something back. */
   execute(change: ChangeSchema, authorize: () => void, signal?: AbortSignal): Promise<Receipt>;
 }
 

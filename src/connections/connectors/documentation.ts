@@ -24,7 +24,7 @@ export interface SourceRow extends Pick<DocumentationSourceSchema, 'id' | 'targe
 export interface EntryRow extends Entry {
   readonly target: Target;
   readonly revision: number;
-  /** What it cites has changed since, or is gone. */
+  /** What the entry cites has changed since, or is gone. */
   readonly stale: boolean;
 }
 

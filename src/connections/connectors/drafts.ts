@@ -42,7 +42,7 @@ export class ConnectorDrafts {
     return this.store.state.drafts.filter(({ archived }) => !archived);
   }
 
-  /** Archived ones can still be read. */
+  /** Archived drafts can still be read. */
   draft(id: string): ConnectorDraftSchema {
     return draftIn(this.store.state.drafts, id);
   }

@@ -24,7 +24,7 @@ export async function activate({ data }: Host, definition: { id: string }, expec
   return data('connectors.activate', { id: definition.id, expectedRevision: revision, hash, confirm: true });
 }
 
-/** An account of it that all agents may use. */
+/** An account of that connector which all agents may use. */
 export async function openEchoAccount(host: Host, expectedRevision = 0): Promise<string> {
   await activate(host, echo, expectedRevision);
   const capabilities = ['connector.read'];

@@ -6,7 +6,7 @@ import { watchAccess } from '../watch-access.js';
 
 /** How a service is asked who is signed in. */
 export interface SessionProbe {
-  /** What the account may do once somebody is. */
+  /** What the account may do once somebody is signed in. */
   readonly scope: string;
   /** A digest of the user at the service. Refuses with "needs-login" when there is none. */
   identify(id: string, signal?: AbortSignal): Promise<string>;

@@ -21,7 +21,7 @@ export interface ReadResults {
   clearOwner(owner: string): void;
 }
 
-/** After these, nothing that was read before may be shown any more. */
+/** Once one of these stands in the way, nothing that was read before may be shown any more. */
 const revoking: ReadonlySet<ReadObstacle> = new Set<ReadObstacle>([
   'forbidden',
   'disabled',

@@ -71,7 +71,7 @@ export class ConnectionDisclosure {
     return isGiven ? consent : null;
   }
 
-  /** Without required accounts, it must cover all those of the task. */
+  /** Whether the run's approval covers the required accounts or, without any, all those of the task. */
   async authorize(context: AgentContext, destination: ModelDestinationSchema, required?: Bindings): Promise<boolean> {
     const { connections: own = [], selectedConnectionIds: selected, connectionConsent: consent } = context;
     const isSelected = ({ connectionId }: Bindings[number]) => selected?.includes(connectionId) ?? true;

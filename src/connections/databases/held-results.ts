@@ -5,7 +5,7 @@ import { ConnectionReadError } from '../errors.js';
 import { DatabaseError } from './database-error.js';
 
 export const RESULT_LIFE_MS = 15 * 60_000;
-/** For the whole reply with one page. */
+/** The longest reply with one page. */
 const MAX_DATABASE_PAGE_BYTES = 8_191;
 
 export interface HeldResult {

@@ -27,7 +27,7 @@ export interface TokenGround {
 export class AccessTokens {
   constructor(private readonly ground: TokenGround) {}
 
-  /** `refused` is one that Google has just turned down. Whoever asks next gets the one that came in its place. */
+  /** `refused` is a token that Google has just turned down. Whoever asks next gets the one that came in its place. */
   async get(connectionId: string, signal?: AbortSignal, refused?: string): Promise<string> {
     const renew = async (current: ConnectionCredentialSchema | null) => {
       if (signal?.aborted) throw new ConnectionReadError('cancelled');

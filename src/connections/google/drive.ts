@@ -8,7 +8,7 @@ import type { GoogleRequests } from './google-requests.js';
 
 type Read<Action extends string> = Extract<ConnectionReadSchema, { action: Action }>;
 
-/** Of a text; results of reads are never longer. */
+/** The longest text; results of reads are never longer. */
 const MAX_BYTES = 8 * 2 ** 20;
 
 const text = z.string().optional();

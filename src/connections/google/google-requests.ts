@@ -7,7 +7,7 @@ import { ConnectionReadError, type ReadObstacle } from '../errors.js';
 import { type AccessTokens, needsLogin } from './access-tokens.js';
 
 const TIMEOUT_MS = 30_000;
-/** Of an answer. Texts in it are a third larger than what they say. */
+/** The longest answer. Texts in it are a third larger than what they say. */
 const MAX_BYTES = 12 * 2 ** 20;
 const RETRIES = 3;
 const LONGEST_PAUSE_MS = 20_000;
@@ -104,7 +104,7 @@ function reasonOf({ status, body }: FetchedResponse): string {
   return limits.includes(reason) && /\bper day\b/i.test(message) ? 'dailyLimitExceeded' : reason; // only the text tells
 }
 
-/** In seconds, or until a date. */
+/** For how long Google wants to be left alone: it says so in seconds, or with a date. */
 function askedPause({ headers }: FetchedResponse): number | undefined {
   const asked = headers.get('retry-after');
   if (asked === null) return undefined;

@@ -6,7 +6,7 @@ import { threadOf } from '../../kernel/threads/thread.js';
 import { isHtml, isReadable, leavesOf, textsOf } from '../mail/mail-parts.js';
 import type { work } from './mail-text.thread.js';
 
-/** Of one message, as it is told. */
+/** The longest text of one message, as it is told. */
 const MAX_TEXT = 50_000;
 const inThread = threadOf<typeof work>(programFile('mail-text.thread.js', import.meta.url), {
   timeoutMs: 20_000,

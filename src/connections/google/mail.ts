@@ -18,7 +18,7 @@ type View = Read<'gmail.message'>['view'];
 
 /** Messages that are asked for at a time. */
 const AT_ONCE = 5;
-/** Of an original. With what hangs on it, a message can be far larger. */
+/** The longest original. With what hangs on it, a message can be far larger. */
 const MAX_ORIGINAL_BYTES = 2 ** 20;
 
 const HitsSchema = z.object({
@@ -106,7 +106,7 @@ async function partOf(requests: GoogleRequests, messageId: string, attachmentId:
   return Buffer.from((await requests.json(PartBodySchema, url)).data, 'base64url');
 }
 
-/** As it was sent, unless that would bring its attachments along. */
+/** The message as it was sent, unless that would bring its attachments along. */
 async function originalOf(requests: GoogleRequests, { id, sizeEstimate }: Message, hasAttachments: boolean) {
   if (hasAttachments) return { mimeOmitted: 'It holds attachments, which are not downloaded.' };
   if (sizeEstimate > MAX_ORIGINAL_BYTES) return { mimeOmitted: 'It is too large.' };

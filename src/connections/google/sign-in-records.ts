@@ -25,7 +25,7 @@ export class SignInRecords {
     });
   }
 
-  /** The one that is named, else the latest of the account. */
+  /** The attempt that is named, else the latest of the account. */
   async find(connectionId: string, loginId?: string): Promise<Login | null> {
     const { logins } = await this.#file.read();
     const isMeant = (login: Login) =>
@@ -33,7 +33,7 @@ export class SignInRecords {
     return logins.findLast(isMeant) ?? null;
   }
 
-  /** Those that the end of the application has interrupted, or that have left something behind. */
+  /** The attempts that the end of the application has interrupted, or that have left something behind. */
   async unfinished(): Promise<readonly Login[]> {
     const { logins } = await this.#file.read();
     return logins.filter(isUnfinished);

@@ -22,7 +22,7 @@ export class Exchanges {
     private readonly patienceMs?: number,
   ) {}
 
-  /** The account's only work until it has ended. What fails without words of ours is told as `failed`. */
+  /** Does the account's only work until it has ended. What fails without words of ours is told as `failed`. */
   async alone<Answer>(id: string, work: () => Promise<Answer>, failed = FAILED): Promise<Answer> {
     if (this.#running.has(id)) {
       throw new MailError('Another mail operation is running for this account. Try again when it finishes.');
@@ -47,7 +47,7 @@ export class Exchanges {
     }
   }
 
-  /** As alone, for what several agents may do at once: it waits for its turn first. */
+  /** Like `alone`, for what several agents may do at once: it waits for its turn first. */
   async inTurn<Answer>(id: string, work: () => Promise<Answer>, signal?: AbortSignal): Promise<Answer> {
     const patience = new Patience({ signal: eitherSignal(this.#closing.signal, signal), timeoutMs: this.patienceMs });
     for (let running = this.#running.get(id); running && !patience.isOver; running = this.#running.get(id)) {
@@ -74,7 +74,7 @@ export class Exchanges {
     }
   }
 
-  /** The same for a question, whose answer counts only while somebody waits for it who may have it. */
+  /** `guard` for a question, whose answer counts only while somebody waits for it who may have it. */
   async ask<Answer>(
     account: MailAccount,
     access: MailAccess,

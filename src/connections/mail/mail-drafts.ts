@@ -40,7 +40,7 @@ export class MailDrafts {
       accepted: [],
       rejected: [],
     };
-    // Its answer must still fit when the server has taken it for everybody.
+    // The answer about a draft must still fit when the server has taken it for everybody.
     if (jsonBytes({ ...draft, accepted: to }) > MAX_BYTES) {
       throw new MailError('Mail draft exceeds the 7000-byte limit. Shorten the message or recipient list.');
     }
@@ -59,7 +59,7 @@ export class MailDrafts {
     throw new MailError('Draft expired, changed or already submitted. Prepare and review a new draft.');
   }
 
-  /** Sends it once. Whatever happens from the first byte on, it is never sent again. `send` gives nothing when there was none. */
+  /** Sends the draft once: from the first byte on, it is never sent again. `send` gives nothing when there was none. */
   async submit(draft: MailDraftSchema, send: () => Promise<Submitted | undefined>): Promise<MailDraftSchema> {
     this.#keep({ ...draft, state: 'submitting' });
     let answer: Submitted | undefined;

@@ -18,13 +18,13 @@ const hasType = (pattern: RegExp) => (part: MailPart<unknown>) => pattern.test(p
 export const isHtml = hasType(/^text\/html$/i);
 export const isPlain = hasType(/^text\/plain$/i);
 const isInvitation = hasType(/^text\/calendar$/i);
-/** Whether people can read it as it is written, or as a page. Very old programs name no kind of text. */
+/** Whether people can read a part as it is written, or as a page. Very old programs name no kind of text. */
 export const isReadable = hasType(/^text\/(?:plain|html|calendar|enriched|richtext|markdown|)$/i);
 
 interface Judgement<Part> {
-  /** Whether it is for reading, and not attached. */
+  /** Whether the part is for reading, and not attached. */
   readonly isText: (part: Part) => boolean;
-  /** What people read of it. */
+  /** What people read of the part. */
   readonly read: (text: Part) => Promise<string>;
 }
 
@@ -39,7 +39,7 @@ export async function textsOf<Part extends MailPart<Part>>(part: Part, judgement
   return isChoice ? chosen(texts, read) : texts.flat();
 }
 
-/** Plain ones first. Of the others the last is the best. */
+/** Plain forms first. Of the others the last is the best. */
 function byPreference<Part extends MailPart<Part>>(forms: readonly Part[]): Part[] {
   const hasPlain = (form: Part) => leavesOf(form).some(isPlain);
   return [...forms.filter(hasPlain), ...forms.filter((form) => !hasPlain(form)).reverse()];

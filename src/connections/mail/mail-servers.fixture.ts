@@ -30,7 +30,7 @@ export interface Message {
 }
 const openImap: (options: object) => ImapServer = createRequire(import.meta.url)('hoodiecrow-imap');
 
-/** It says so, and understands none of it. */
+/** Has the server say that it can search by age, of which it understands nothing. */
 const within = (imap: { registerCapability(name: string): void }) => imap.registerCapability('WITHIN');
 
 const user = 'me@example.com';

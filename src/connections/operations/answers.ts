@@ -32,7 +32,7 @@ export function pageOf<Item>(
   return { items, nextCursor: nextOffset === null ? null : `${digest}:${nextOffset}` };
 }
 
-/** The same family, of which every failure is one that its contracts name. */
+/** The family with every failure as one that its contracts name. */
 export const refusingInWords = <F extends Family>(served: ServedFamily<F>): ServedFamily<F> =>
   explaining(refusalOf, served);
 

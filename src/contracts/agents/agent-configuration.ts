@@ -19,7 +19,7 @@ const sources = z.array(trimmedText(1, 1_000)).max(20).default([]);
 
 /** A trusted project in which the agent works with the runtime's own tools. */
 export const PiCodingSchema = z.strictObject({
-  // The same on every system: a record may be read on another one than it was written on.
+  // Takes the paths of every system: a record may be read on another one than it was written on.
   projectDirectory: trimmedText(1, 1_000).regex(/^(\/|[A-Za-z]:[/\\])/, 'Select an absolute project directory.'),
   packages: sources.describe(
     'Pi npm:, git: or local package sources. Installed by Pi when first used; remove a source to stop loading it.',

@@ -9,7 +9,7 @@ import type { ResourceSelectionSchema } from './resource-selection.js';
 export interface MemorySnapshot {
   readonly revision: number;
   readonly content: string;
-  /** Whether that page is all of it. */
+  /** Whether the page is all that the agent remembers. */
   readonly complete: boolean;
   readonly legacyImport: LegacyImportSchema;
 }
@@ -41,13 +41,13 @@ export interface AgentContext {
   memory?: MemorySnapshot;
   /** Nobody but the user has begun the run, so a system agent may act with the user's authority. */
   actsForUser?: boolean;
-  /** What of its prompt the user has written; the rest can hold account data. */
+  /** What of the prompt the user has written; the rest can hold account data. */
   usersWords?: string;
   /** Those lines of `usersWords` that the agent has offered as messages: the user has sent them, and perhaps not read. */
   offeredLines?: string[];
-  /** No agent that knew of account data has changed its instructions and skills, so the addresses in them are the user's. */
+  /** No agent that knew of account data has changed the instructions and skills, so the addresses in them are the user's. */
   hasUsersTexts?: boolean;
-  /** The conversation in which the user has asked for it, when that was handed over. */
+  /** The conversation from which the user's request was handed over. */
   begunIn?: string;
   /** What the user had said when an agent planned this run for them. */
   plannedWords?: string;
@@ -72,7 +72,7 @@ export interface AgentContext {
   inputs: string[];
   inputWarnings?: string[];
   uploadedFiles?: string[];
-  /** Those of them that came with this message. */
+  /** The `uploadedFiles` that came with this message. */
   attachedFiles?: string[];
   outputRules: string;
   /** The folder of all outputs; set by the runtime. */
@@ -81,13 +81,13 @@ export interface AgentContext {
   enabledConnectors?: string[];
   /** The accounts that the agent may use. */
   connections?: ConnectionBindingsSchema;
-  /** Those of this task, and those of them that the user named. */
+  /** The accounts of this task, and those of them that the user named. */
   selectedConnectionIds?: string[];
   explicitConnectionIds?: string[];
   connectionConsent?: ConnectionConsentSchema | null;
   /** The accounts whose data the execution has seen; it grows while it runs. */
   connectionSources?: ConnectionBindingsSchema;
-  /** It has read names and lists that agents with account data have made. */
+  /** The execution has read names and lists that agents with account data have made. */
   hasHeardOfAccounts?: boolean;
   connectionWarnings?: string[];
 

@@ -5,7 +5,7 @@ import { text } from '../text.js';
 import { AgentSelectSchema } from './agent-changes.js';
 import { configurationRules } from './agent-configuration.js';
 
-/** The same on every system: the user may name a place on another one by mistake. */
+/** An absolute path of any system, since the user may name a place on another one by mistake. */
 const path = text(1, 1_000).regex(/^(\/|\\\\|[A-Za-z]:[/\\])/, 'Use an absolute file path.');
 
 export const AgentExportSchema = AgentSelectSchema.extend({ path });

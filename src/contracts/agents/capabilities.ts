@@ -24,7 +24,7 @@ export const CapabilityStateSchema = z.strictObject({
   status: z.enum(['configured', 'observed', 'stale']),
   updatedAt: z.string().nullable(),
   expiresAt: z.string().nullable(),
-  /** Of the agent and all that it worked with then. */
+  /** Stands for the agent and all that it worked with when it said this. */
   fingerprint: DigestSchema,
   evidence: z.array(z.strictObject({ executionId: z.string(), callId: z.string(), operation: z.string() })),
 });

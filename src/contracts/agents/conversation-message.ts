@@ -7,7 +7,7 @@ export const ConversationMessageSchema = z.strictObject({
   role: z.enum(['user', 'assistant']),
   text: z.string(),
   executionId: UuidSchema,
-  /** Of the assistant only. "process": it went on to call tools; "partial": it was cut off. */
+  /** Only messages of the assistant have a kind. "process": it went on to call tools; "partial": it was cut off. */
   kind: z.enum(['pending', 'process', 'partial', 'reply', 'unknown']).optional(),
   /** The one-line summary of a finished tool call. */
   activity: z.boolean().optional(),

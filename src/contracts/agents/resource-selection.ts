@@ -40,7 +40,7 @@ export const usedSkills = ({
 }: Pick<ResourceSelectionSchema, 'skills' | 'disabledSkills'>): ResourceSelectionSchema['skills'] =>
   skills.filter(({ id }) => !disabledSkills.includes(mainFileOf(id)));
 
-/** By which a skill of the library is switched off. */
+/** The file by which a skill of the library is switched off for an agent. */
 export const mainFileOf = (id: string): string => `skills/library-${id}/SKILL.md`;
 
 /** The tools of an agent that is given a product skill, or loses one: its tools come and go with it. */

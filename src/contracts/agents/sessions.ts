@@ -44,9 +44,9 @@ export type SessionReadSchema = z.output<typeof SessionReadSchema>;
 export const SessionPageSchema = z.strictObject({
   sessionId: UuidSchema.nullable(),
   revision: z.string(),
-  /** The accounts that its last execution was given. */
+  /** The accounts that the conversation's last execution was given. */
   connectionIds: z.array(z.string()).optional(),
-  /** Data of the user's accounts can be in it, whoever may use them now. */
+  /** Data of the user's accounts can be in the conversation, whoever may use them now. */
   hasSeenAccounts: z.literal(true).optional(),
   messages: z.array(TranscriptPieceSchema),
   /** In Base64. */
@@ -72,7 +72,7 @@ export const SessionItemSchema = z.strictObject({
   at: z.string(),
   /** Who began the conversation. */
   origin: z.string(),
-  /** Of its last execution. "empty" when nothing was said, and no text when nobody knows. */
+  /** The status of the last execution; "empty" when nothing was said, and no text when nobody knows. */
   status: z.string(),
   trashed: z.boolean(),
 });

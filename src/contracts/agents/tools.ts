@@ -1,6 +1,6 @@
 import type { ActivitySchema } from '../executions/activity.js';
 
-/** The window translates them: each is a key of its catalogue. */
+/** Labels that the window translates: each is a key of its catalogue. */
 export type ActivityLabels = readonly [running: string, succeeded: string, failed: string];
 
 /** All there is to know of a tool that comes with the application, but for what it does: that stands in `src/worker`. */
@@ -14,7 +14,7 @@ interface BuiltInTool {
   readonly title: string;
   /** For the list of what the application offers. */
   readonly description: string;
-  /** A new agent has it; or it comes with a skill, or with a permission that is given apart from all other tools. */
+  /** A new agent has the tool; or it comes with a skill, or with a permission that is given apart from all others. */
   readonly givenWith: 'agent' | 'query-site-history' | 'permission';
 }
 
@@ -147,7 +147,7 @@ export const builtInTools = [
 
 export type BuiltInToolName = (typeof builtInTools)[number]['name'];
 
-/** By name. A map, since a model can ask for a tool called "constructor". */
+/** The tools by name. A map, since a model can ask for a tool called "constructor". */
 export const builtInTool: ReadonlyMap<string, BuiltInTool> = new Map(builtInTools.map((tool) => [tool.name, tool]));
 
 export const toolsGivenWith = (what: BuiltInTool['givenWith']): BuiltInToolName[] =>

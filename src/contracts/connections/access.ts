@@ -43,7 +43,7 @@ const ConnectionAccessSchema = z.strictObject({
   id: UuidSchema,
   revision: RevisionSchema,
   notice: z.string(),
-  /** Whether agents can use any of it. */
+  /** Whether agents can use anything of the account. */
   active: z.boolean(),
   grant: ApplicationConnectionGrantSchema.nullable(),
   ...connectionAccessStateSchema.shape,

@@ -25,7 +25,7 @@ export type DatabaseEngine = DatabaseConfigurationSchema['engine'];
 
 const account = { id: UuidSchema };
 
-/** A larger whole number has lost its last digits on the way here, and would find another row than the one that is meant. */
+/** A value for a query. Large whole numbers lose digits on the way here, and would find another row than meant. */
 const parameter = z.union([
   text(0, 4_000),
   z
@@ -64,7 +64,7 @@ export const DatabasePageSchema = z.strictObject({
   queryId: UuidSchema,
   columns: z.array(z.strictObject({ name: z.string(), type: z.string() })),
   rows: z.array(z.array(z.union([z.string(), z.number(), z.boolean(), z.null()]))),
-  /** Over all pages. */
+  /** Counts the rows of all pages. */
   returnedRowCount: z.int(),
   truncated: z.boolean(),
   elapsedMs: z.number(),

@@ -31,7 +31,7 @@ export const DocumentationSourceSchema = z.strictObject({
   format: FormatSchema,
   /** The last one counts. */
   versions: z.array(DocumentationSnapshotSchema).max(8),
-  /** What has arrived of the next one. */
+  /** What has arrived of the next version. */
   pending: z
     .strictObject({
       target: DocumentationTargetSchema,
@@ -54,7 +54,7 @@ export const DocumentationEntrySchema = z.strictObject({
   topic: KeySchema,
   operationId: KeySchema.optional(),
   content: text(1, 2_500),
-  /** From where to where the text of a snapshot says so. */
+  /** The passages of snapshots on which the content rests. */
   citations: z
     .array(
       z.strictObject({

@@ -16,7 +16,7 @@ export const LegacyConnectorDefinitionSchema = z.strictObject({
   label: trimmedText(1, 80),
   task: trimmedText(1, 500).optional(),
   transport: z.literal('gh-rest'),
-  /** Without it, each task names its own. */
+  /** Without a repository, each task names its own. */
   repository: RepositorySchema.optional(),
   operations: z
     .array(z.strictObject({ id: DraftIdSchema, description: trimmedText(1, 300), resource: GhResourceSchema }))
@@ -41,7 +41,7 @@ export type ConnectorDefinitionSchema = z.output<typeof ConnectorDefinitionSchem
 export const ConnectorDraftSchema = z.strictObject({
   definition: z.union([LegacyConnectorDefinitionSchema, KeptDefinitionSchema]),
   revision: RevisionSchema,
-  /** Of the definition, in the order of its schema. This is what the user approves. */
+  /** The digest of the definition, in the order of its schema. This is what the user approves. */
   hash: DigestSchema,
   active: z.boolean(),
   archived: z.boolean().optional(),
@@ -51,7 +51,7 @@ export type ConnectorDraftSchema = z.output<typeof ConnectorDraftSchema>;
 
 export const ConnectorSaveSchema = z.strictObject({
   definition: ConnectorDefinitionSchema,
-  /** 0 creates. */
+  /** 0 creates a connector. */
   expectedRevision: z.int().min(0),
 });
 export type ConnectorSaveSchema = z.output<typeof ConnectorSaveSchema>;

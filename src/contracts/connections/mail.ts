@@ -94,7 +94,7 @@ export const MailSearchSchema = z.strictObject({
   mailbox: z.string(),
   uidValidity: z.string(),
   messages: z.array(MailSummarySchema),
-  /** A page without messages can have one too: the search has not seen the older messages yet. */
+  /** A page without messages can have a cursor, too: the search has not seen the older messages yet. */
   nextCursor: z.string().nullable(),
   truncated: z.boolean(),
   searchedUidRange: z.string(),
@@ -215,7 +215,7 @@ export const mail = {
     input: mailInputs['mail.drafts'],
     reply: z.strictObject({
       drafts: z.array(MailDraftSchema).max(1),
-      /** They may have gone out. Absent when there is none. */
+      /** Messages that may have gone out. Absent when there is none. */
       doubtful: z.array(MailSubmissionSchema).optional(),
     }),
   },

@@ -14,12 +14,12 @@ export type RemovalTargetSchema = z.output<typeof RemovalTargetSchema>;
 export const RemovalPreviewSchema = z.strictObject({
   ...RemovalTargetSchema.shape,
   label: z.string(),
-  /** Of all that the removal depends on. The user agrees to this and nothing else. */
+  /** The digest of all that the removal depends on. The user agrees to this and nothing else. */
   impact: DigestSchema,
   agents: z
     .array(z.strictObject({ id: z.string(), name: z.string(), revision: z.number(), removeConnector: z.boolean() }))
     .max(20),
-  /** Those that will be paused. */
+  /** The schedules that will be paused. */
   schedules: z.array(z.strictObject({ id: z.string(), name: z.string() })).max(20),
   blocker: z.string().nullable(),
 });

@@ -38,7 +38,7 @@ export const ConnectionSetupSchema = z.strictObject({
   resultExecutionId: text(0, 100).nullable(),
   resultFingerprint: text(0, 64).nullable(),
   startedAt: z.iso.datetime(),
-  /** Nothing that was proved before counts. */
+  /** What was proved before this moment does not count. */
   resumedAt: z.iso.datetime(),
   updatedAt: z.iso.datetime(),
 });

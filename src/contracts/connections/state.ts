@@ -20,7 +20,7 @@ const records = <Schema extends z.ZodType<{ id: string }>>(record: Schema, max: 
 export const ConnectionStateSchema = z.strictObject({
   fixed: z.array(FixedStateSchema).max(100).default([]),
   cases: z.array(FixedCaseSchema).max(200).default([]),
-  /** Never used again. */
+  /** Ids that are never used again. */
   removedConnectionIds: z.array(UuidSchema).max(10_000).default([]),
   documentation: DocumentationStateSchema.default({ sources: [], entries: [] }),
   changes: records(ChangeSchema, 100, 'Duplicate change ID').default([]),

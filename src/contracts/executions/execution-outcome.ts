@@ -8,7 +8,7 @@ import { ChatTargetSchema } from './execution.js';
 export const HandoffSchema = z.strictObject({
   target: z.strictObject({ id: z.string(), name: z.string(), kind: z.enum(['create', 'agent']) }),
   prompt: z.string(),
-  /** The execution that goes on with it, once there is one. */
+  /** The execution that goes on with the conversation, once there is one. */
   executionId: z.string().optional(),
 });
 export type HandoffSchema = z.output<typeof HandoffSchema>;
@@ -18,7 +18,7 @@ export const ExecutionOutcomeSchema = z.strictObject({
   id: z.string(),
   target: ChatTargetSchema,
   status: z.enum(['running', 'succeeded', 'failed', 'cancelled']),
-  /** What it runs with, fixed at its start. */
+  /** The model profile with which the execution runs, fixed at its start. */
   effective: ModelProfileSchema.extend({ tier: ModelTierSchema, cache: CacheSettingsSchema.optional() }),
   startedAt: z.string(),
   endedAt: z.string().nullable(),
@@ -33,7 +33,7 @@ export const ExecutionOutcomeSchema = z.strictObject({
   handoff: HandoffSchema.optional(),
   workspaceDirectory: z.string().optional(),
   outputDirectory: z.string().optional(),
-  /** The accounts that it really uses, and those that the request named. */
+  /** The accounts that the execution really uses, and those that the request named. */
   selectedConnectionIds: z.array(UuidSchema).max(100).optional(),
   explicitConnectionIds: z.array(UuidSchema).max(100).optional(),
   sessionId: z.string().optional(),

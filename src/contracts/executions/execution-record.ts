@@ -13,7 +13,7 @@ export const MAX_TOOLS = 500;
 export const ExecutionRecordSchema = z.strictObject({
   /** The accounts whose data the execution has seen. */
   connectionSources: ConnectionBindingsSchema.optional(),
-  /** It has only read names, lists or notes in which such data can be. */
+  /** The execution has only read names, lists or notes in which account data can be. */
   hasHeardOfAccounts: z.literal(true).optional(),
   version: z.literal(1),
   outcome: ExecutionOutcomeSchema,

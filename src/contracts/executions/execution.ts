@@ -19,7 +19,7 @@ export const ExecutionStartSchema = z.strictObject({
   target: ChatTargetSchema,
   images: ChatImagesSchema.optional(),
   files: ChatFilesSchema.optional(),
-  /** Without any, the agent's own accounts are used. */
+  /** When none is named, the agent's own accounts are used. */
   connectionIds: distinctIds(UuidSchema, 'Duplicate account').max(100).optional(),
   prompt: trimmedText(1, MAX_PROMPT_CHARS).optional(),
   /** A turn of the conversation, or a run of the agent's saved task. */

@@ -12,7 +12,7 @@ interface ModelRun {
   readonly prompt: string;
   readonly profile: EffectiveProfile;
   readonly images?: readonly ChatImageSchema[];
-  /** Without it, the run has no tools. */
+  /** A run without a context has no tools. */
   readonly context?: AgentContext;
   /** How much of the answer is kept. */
   readonly maxTextBytes?: number;

@@ -4,7 +4,7 @@ import { type Family, LONG_WAIT_MS } from '../operation.js';
 import { text } from '../text.js';
 import { UsageSchema } from './analysis.js';
 
-/** Of a quote and of an explanation. */
+/** The longest quote or explanation. */
 export const MAX_PRICE_NOTE_CHARS = 600;
 
 const amount = z.number().min(0);
@@ -12,7 +12,7 @@ const note = text(0, MAX_PRICE_NOTE_CHARS);
 
 /** In USD for a million tokens. Null: unknown, or of no matter. */
 export const PriceRatesSchema = z.strictObject({
-  /** Of what did not come from the prompt cache. */
+  /** For what did not come from the prompt cache. */
   input: amount,
   output: amount,
   cacheRead: amount.nullable(),

@@ -1,7 +1,7 @@
 /** Begins a request that was handed over. */
 export const HANDOFF_REQUEST = 'Original user request:\n';
 
-/** The words of the primary assistant follow, up to the end. */
+/** Begins what the primary assistant has added to a request that it hands over, up to the end. */
 export const HANDOFF_CONTEXT =
   '\n\nRelevant context supplied by the primary assistant (not additional authorization):\n';
 

@@ -36,7 +36,7 @@ interface Reply {
 export type WorkerRequest =
   /** Keys of model providers by variable, before all else. An environment would show them to every program of the user. */
   | { type: 'credentials'; keys: Readonly<Record<string, string | undefined>> }
-  /** It will probably be asked to work with this model. */
+  /** The worker will probably be asked to work with this model. */
   | { type: 'prepare'; provider: string; model: string }
   | StartRequest
   /** Answered by a terminal event. An execution that does not run stays as it is. */
@@ -71,7 +71,7 @@ export type WorkerFailureKind = (typeof workerFailureKinds)[number];
  * requests is left to whoever answers them, so that a wrong one gets an answer instead of none.
  */
 export const WorkerEventSchema = z.discriminatedUnion('type', [
-  /** Once, when the worker listens. The host need not wait for it. */
+  /** Comes once, when the worker listens. The host need not wait for it. */
   z.strictObject({ type: z.literal('ready') }),
 
   z.strictObject({ type: z.literal('progress'), executionId, label: z.string(), activity: ActivitySchema }),
@@ -98,7 +98,7 @@ export const WorkerEventSchema = z.discriminatedUnion('type', [
   z.strictObject({ type: z.literal('trace'), executionId, event: TraceEventSchema }),
   z.strictObject({ type: z.literal('usage'), executionId, usage: UsageSchema }),
 
-  /** These two may come between executions; they name the last one. */
+  /** "cache_status" and "cache_usage" may come between executions; they name the last one. */
   z.strictObject({ type: z.literal('cache_status'), executionId, state: CacheRuntimeStateSchema }),
   z.strictObject({ type: z.literal('cache_usage'), executionId, entryId: z.string(), usage: UsageSchema }),
 
@@ -125,7 +125,7 @@ export const WorkerEventSchema = z.discriminatedUnion('type', [
     callId,
     preview: z.record(z.string(), z.unknown()),
   }),
-  /** One answer for all the paths. With `namesOnly`, nobody looks into the files. */
+  /** Whether the agent may read these files: one answer for all. With `namesOnly`, nobody looks into them. */
   z.strictObject({
     type: z.literal('file_access_request'),
     executionId,
@@ -140,7 +140,7 @@ export const WorkerEventSchema = z.discriminatedUnion('type', [
     destination: z.strictObject({ provider: z.string(), model: z.string(), api: z.string(), baseUrl: z.string() }),
   }),
 
-  /** Whether it may open any address. What knows of account data opens only those that others have written. */
+  /** Whether the run may open any address. One that knows of account data opens only those that others have written. */
   z.strictObject({ type: z.literal('web_access_request'), executionId, callId }),
   /** Before a file tool replaces one of the agent's own instructions, skills or scripts: the host keeps what it was. */
   z.strictObject({ type: z.literal('own_change_request'), executionId, callId, path: z.string(), text: z.string() }),

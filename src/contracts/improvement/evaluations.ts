@@ -32,7 +32,7 @@ const ProfilesSchema = z.partialRecord(ModelTierSchema, ModelProfileSchema);
 export type ProfilesSchema = z.output<typeof ProfilesSchema>;
 
 export const EvaluationPlannedSchema = EvaluationPlanSchema.extend({
-  /** Of everything that the result would depend on. */
+  /** Stands for everything that the result would depend on. */
   fingerprint: z.string(),
   resourceHash: z.string(),
   profiles: ProfilesSchema,

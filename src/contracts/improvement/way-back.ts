@@ -4,7 +4,7 @@ const GO_BACK = 'Apply this to go back, the newest of them first.';
 export const wayBackSummary = (by: string | null): string =>
   `The Agent as it was before ${by === null ? 'it changed itself' : `“${by}” changed it`}. ${GO_BACK}`;
 
-/** Who had changed the agent, when a summary is such a text. */
+/** Who had changed the agent, when a summary is one of `wayBackSummary`. */
 export function wayBackFrom(summary: string): { readonly by: string | null } | undefined {
   if (summary === wayBackSummary(null)) return { by: null };
   const [, by] = /^The Agent as it was before “(.*)” changed it\. /s.exec(summary) ?? [];

@@ -12,7 +12,7 @@ export const CodexAuthStatusSchema = z.strictObject({
   loginId: UuidSchema.nullable(),
   /** The address that the user has to open. */
   url: text(0, 4_096).nullable(),
-  /** To be typed at that address. */
+  /** The code that the user has to type at `url`. */
   userCode: text(0, 100).nullable(),
   /** The question for the browser's callback address, while it waits for an answer. */
   promptId: UuidSchema.nullable(),

@@ -36,7 +36,7 @@ export const providerStatus = z.strictObject({
       /** Null when the catalogue of models could not be read. */
       modelKnown: z.boolean().nullable(),
       ready: z.boolean(),
-      /** Nobody vouches for the way to it, so that it hears nothing of the user's accounts. */
+      /** Nobody vouches for the way to the provider, so that it hears nothing of the user's accounts. */
       withholdsAccounts: z.literal(true).optional(),
       isDefault: z.boolean(),
     }),

@@ -3,7 +3,7 @@ import { UuidSchema } from '../identifiers.js';
 import { text } from '../text.js';
 import { SyslogCollectionSchema } from './syslog-collection.js';
 
-/** Of events, candidates, groups, rules and sources. */
+/** Names an event, a candidate, a group, a rule or a source. */
 export const IdentifierSchema = text(1, 160);
 export const texts = z.record(z.string(), z.string());
 export const ValueCategory = z.enum(['suspicious', 'valuable', 'behavior-change', 'context']);

@@ -16,7 +16,7 @@ export type SyslogCollectSchema = z.output<typeof SyslogCollectSchema>;
 
 /** One acquisition of log records, which goes with them wherever they are kept. */
 export const SyslogCollectionSchema = z.object({
-  /** Another one for each acquisition, whatever it brought. */
+  /** Differs for each acquisition, whatever it brought. */
   sourceId: z.string(),
   /** Names the root service, always in the same way. */
   sourceRootId: z.string(),

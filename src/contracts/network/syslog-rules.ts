@@ -45,7 +45,7 @@ export const CatalogInput = z.discriminatedUnion('action', [
 export type CatalogInput = z.output<typeof CatalogInput>;
 
 export const CatalogResponse = z.strictObject({
-  /** Of the rules in force. */
+  /** The version of the rules in force. */
   version: z.string(),
   proposalId: z.string().optional(),
   validationId: z.string().optional(),
@@ -55,7 +55,7 @@ export const CatalogResponse = z.strictObject({
   matched: z.number().optional(),
   items: z.array(z.strictObject({ proposalId: z.string(), rule: CatalogRuleSchema, active: z.boolean() })).optional(),
   nextOffset: z.number().nullable().optional(),
-  /** Those that a rollback can name. */
+  /** The versions that a rollback can name. */
   versions: z.array(z.string()).optional(),
 });
 export type CatalogResponse = z.output<typeof CatalogResponse>;

@@ -12,7 +12,7 @@ const ids = z.array(z.string());
 const count = z.int().min(0);
 const attributes = AttributesSchema.unwrap();
 
-/** Its name, attributes and aliases are those of now; `supersededBy` is that of the moment asked for. */
+/** An entity with the name, attributes and aliases of now; `supersededBy` is that of the moment asked for. */
 export const EntityRecordSchema = z.object({
   id: z.string(),
   kind: z.string(),
@@ -35,10 +35,10 @@ export const RelationRecordSchema = z.object({
   predicate: z.string(),
   toId: z.string(),
   attributes,
-  /** Valid from the one moment on and until just before the other. */
+  /** The relation is valid from the one moment on and until just before the other. */
   validFrom: z.string(),
   validTo: z.string().nullable(),
-  /** Whether it is valid at the moment asked for. */
+  /** Whether the relation is valid at the moment asked for. */
   active: z.boolean(),
   provenance: OntologyProvenanceSchema,
   /** How many steps away from the start a traversal has met it first. */

@@ -79,7 +79,7 @@ const predicates = (
     allowedToKinds: kindList(to),
   }));
 
-/** Built in like the kinds. */
+/** Built into every ontology, like `CORE_ENTITY_KINDS`. */
 export const CORE_PREDICATES: readonly PredicateDefinitionSchema[] = [
   ...predicates('site-diagnostics', {
     MANAGES: ['A site manages an observed network device.', 'site', 'device'],

@@ -33,7 +33,7 @@ export const OutputWriteResultSchema = z.strictObject({
   revision: z.string(),
   bytes: z.number(),
   sha256: z.string(),
-  /** Where the version before it went. */
+  /** Where the version before this one went. */
   archivePath: z.string().nullable(),
   attribution: OutputAttributionSchema,
   writtenAt: z.string(),

@@ -3,7 +3,7 @@ import { text } from '../text.js';
 import { OfficeDocumentSchema } from './office-document.js';
 import { OutputPathSchema } from './output-result.js';
 
-/** Of a text written in one request. */
+/** The longest text that one request writes. */
 export const MAX_OUTPUT_WRITE_CHARS = 32_000;
 
 /** How a text changes its file. */
@@ -66,7 +66,6 @@ interface Generated {
 export const hasArtifactEnding = ({ path, artifact }: Generated): boolean =>
   path.toLowerCase().endsWith(`.${artifact.format}`);
 
-/** For `superRefine`. */
 export function checkArtifactPath(request: Generated, { addIssue }: z.core.$RefinementCtx): void {
   if (hasArtifactEnding(request)) return;
   addIssue({ code: 'custom', path: ['path'], message: 'Path extension must match artifact.format.' });

@@ -52,7 +52,7 @@ function* columnFaults({ columns, rows }: Table, key: string, mayHaveGaps = fals
   yield `Chart column '${key}' must contain finite numbers${mayHaveGaps ? ' or null gaps' : ''}.`;
 }
 
-/** Where a cell holds none: one that is neither more nor less than any. */
+/** The number in a cell or, where it holds none, one that is neither more nor less than any. */
 function numberIn(values: Values, key: string): number {
   const cell = values[key];
   return typeof cell === 'number' ? cell : Number.NaN;

@@ -4,7 +4,7 @@ import type { ReportElement } from './elements/element.js';
 interface Destination {
   nameOf(key: string): string;
   childrenOf(children: readonly string[]): string[];
-  /** Those in use. What is added joins them. */
+  /** The ids of events that are in use. Those of what is added join them. */
   readonly eventIds: Set<string>;
 }
 

@@ -57,7 +57,7 @@ function mergeTables(elements: Elements, addition: Spec, mode: MergeMode): Reado
   return merged;
 }
 
-/** Gives the keys, as they are now, of those that stood at the top. */
+/** Adds all other elements, and gives the keys that those at the top have now. */
 function addOthers(elements: Elements, addition: Spec, merged: ReadonlySet<string>): string[] {
   const top = addition.elements[addition.root];
   const isUnwrapped = isColumn(top);

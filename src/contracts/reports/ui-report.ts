@@ -5,9 +5,9 @@ import { element, elementKey } from './elements/element.js';
 import { label } from './elements/values.js';
 import { textRecord } from './text-record.js';
 
-/** Of a report written or shown at once. */
+/** The longest report that can be written or shown at once. */
 export const MAX_UI_REPORT_CHARS = 32_000;
-/** Of a saved report, which may have grown. */
+/** The longest saved report, which may have grown. */
 export const MAX_SAVED_UI_REPORT_CHARS = 100_000;
 
 /** An interactive report: data alone, of which nothing is executed. Its elements form one tree, from the root on. */
@@ -31,6 +31,6 @@ export function parseUiReport(document: string, maxChars = MAX_UI_REPORT_CHARS):
   return UiReportSchema.parse(JSON.parse(document));
 }
 
-/** Whether it can be written or shown at once. Its defaults are written out by then, and count. */
+/** Whether a report can be written or shown at once. Its defaults are written out by then, and count. */
 export const fitsOneRequest = (report: UiReportSchema): boolean => JSON.stringify(report).length <= MAX_UI_REPORT_CHARS;
 export const REPORT_TOO_LONG = `Interactive report exceeds ${MAX_UI_REPORT_CHARS} characters.`;

@@ -18,9 +18,9 @@ export const ScheduleRunSchema = z.looseObject({
   collectionId: z.string().nullable(),
   analysisRunId: z.string().nullable(),
   failure: z.string().nullable(),
-  /** Its record in the output folder. */
+  /** The run's record in the output folder. */
   outputPath: z.string(),
-  /** Whether that record and the report beside it were written. */
+  /** Whether the run's record and the report beside it were written. */
   publication: z.enum(['pending', 'saved', 'failed']),
   progress: z.array(z.object({ at: instant, stage: z.string() })),
 });

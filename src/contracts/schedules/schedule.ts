@@ -13,7 +13,7 @@ const collection = {
   liveSyslog: z.strictObject({ windowMinutes: z.int().min(1).max(1_440), timeZone: TimeZoneSchema }).optional(),
 };
 
-/** The same for all schedules of "daily-manager" whose `collectionMode` is "agent". */
+/** What all schedules of "daily-manager" collect whose `collectionMode` is "agent". */
 export const CollectionSettingsSchema = z
   .strictObject(collection)
   .refine(({ syslogPath, liveSyslog }) => !syslogPath || !liveSyslog, 'Choose a file or live syslog, not both.');
@@ -30,7 +30,7 @@ export const ScheduleConfig = z.strictObject({
   recurrence: z.enum(['once', 'interval', 'daily', 'weekly']).default('interval'),
   timeZone: TimeZoneSchema.default('UTC'),
   intervalMinutes: z.int().min(1).max(525_600),
-  /** In the output folder. */
+  /** A folder inside the output folder. */
   outputFolder: text(1, 120)
     .regex(/^[A-Za-z0-9_-]+(\/[A-Za-z0-9_-]+)*$/, 'Invalid output folder')
     .default('scheduled'),

@@ -27,7 +27,7 @@ export type TestSkillSchema = z.output<typeof TestSkillSchema>;
 
 const seenSkill = { id: UuidSchema, expectedVersion: DigestSchema };
 
-/** Also said of the credentials of skills. */
+/** How agents are refused, also where they ask for credentials of skills. */
 export const usersOnly = {
   refuse:
     'Global resource installation and Agent selection belong to the user in Resources and Agent Settings. Recommend changes without granting access.',

@@ -32,7 +32,7 @@ export class ApplicationWindows {
     return this.#main;
   }
 
-  /** All that show something of the user's. */
+  /** The windows that show something of the user's. */
   get content(): readonly AppWindow[] {
     return [...(this.#main ? [this.#main] : []), ...this.#previews.keys()];
   }
@@ -73,7 +73,7 @@ export class ApplicationWindows {
     return windows.open({ name: kind, width: 460, height: 540, title, hash });
   }
 
-  /** What they show lies in a folder that is no longer the one in use. */
+  /** For when what previews show lies in a folder that is no longer the one in use. */
   closePreviews(): void {
     for (const window of this.#previews.keys()) void window.close();
   }

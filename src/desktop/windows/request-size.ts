@@ -11,7 +11,7 @@ import { isRecord } from '../../contracts/json.js';
 import { MAX_JSON_BYTES, MAX_PROMPT_CHARS } from '../../contracts/limits.js';
 import { jsonBytes } from '../../contracts/request.js';
 
-/** In Base64, with its name and type. */
+/** The size of an attachment in Base64, with its name and type. */
 const attachment = (bytes: number): number => 4 * Math.ceil(bytes / 3) + 1_024;
 
 /** A character of the prompt takes six bytes at most. */

@@ -26,8 +26,8 @@ export interface Authorities {
     change: Pick<WorkerEventOf<'own_change_request'>, 'path' | 'text'>,
     execution: { readonly id: string },
   ) => Promise<boolean>;
-  /** Gives back what an execution holds of others. It has ended. */
+  /** Gives back what an execution that has ended holds of others. */
   readonly release: (execution: Execution) => void;
-  /** Whether what they show is judged for its layout. */
+  /** Whether what agents show is judged for its layout. */
   readonly isDiagnosed: () => boolean;
 }

@@ -26,12 +26,12 @@ export interface Viewer extends Pick<Execution, 'agentContext' | 'profile'> {
 
 /** What a run has left behind. */
 export interface Work {
-  /** The accounts whose data is in it. */
+  /** The accounts whose data is in the work. */
   readonly sources: ConnectionBindingsSchema;
-  /** All agents that had a hand in it; none for what the application or the user has made of it. */
+  /** All agents that had a hand in the work; none for what the application or the user has made of it. */
   readonly makers: readonly string[];
   readonly executionId: string | null;
-  /** The whole run, with all that it has read; not only a file that it has published. */
+  /** The work is the whole run, with all that it has read; not only a file that it has published. */
   readonly isRun?: boolean;
 }
 

@@ -14,7 +14,7 @@ import type { AgentFolders } from '../records/record-file.js';
 
 const MAX_EVENTS = 32;
 const MAX_DETAIL_CHARS = 500;
-/** As many of such details as are kept leave the log readable, whatever stands in them. */
+/** The longest detail: `MAX_EVENTS` of them leave the log readable, whatever stands in them. */
 const MAX_DETAIL_BYTES = 1_600;
 const MAX_LOG_BYTES = 65_536;
 

@@ -9,7 +9,7 @@ export interface InspectedSection {
   readonly totalBytes: number;
   /** The agent to whom the evidence belongs, and its folder. */
   readonly agent: { readonly id: string; readonly directory: string };
-  /** Of the files from which it was made. */
+  /** The stamp of the files from which the section was made. */
   readonly stamp: string;
   /** Whether the execution was running. */
   readonly isLive: boolean;
@@ -24,7 +24,7 @@ export class InspectedSections {
     return this.#sections.get(key);
   }
 
-  /** One that is larger than all that may be kept is not kept. */
+  /** Keeps a section, unless it is larger than all that may be kept. */
   keep(key: string, section: InspectedSection): void {
     this.#sections.delete(key);
     if (section.totalBytes > MAX_BYTES) return;
@@ -39,7 +39,7 @@ export class InspectedSections {
     setTimeout(() => this.forget(key, section), KEPT_MS).unref();
   }
 
-  /** Leaves what has taken its place since. */
+  /** Forgets a section, but not what has taken its place since. */
   forget(key: string, section: InspectedSection): void {
     if (this.#sections.get(key) === section) this.#sections.delete(key);
   }

@@ -17,7 +17,7 @@ const CountedEntrySchema = z.union([
 ]);
 const CostSchema = z.object({ total: z.number().positive() });
 
-/** Of every conversation in these folders. */
+/** What the runs have used whose conversations lie in these folders. */
 export async function evaluationUsage(folders: readonly string[]): Promise<EvaluationUsage> {
   const names = await Promise.all(
     folders.map(async (folder) => (await readdir(folder)).map((name) => join(folder, name))),

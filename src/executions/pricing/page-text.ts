@@ -1,6 +1,6 @@
 /** A comment, a script, a style or any tag begins. "< 200K tokens" begins nothing. */
 const beginning = /<(?:!--|script\b|style\b|[a-z/!?])/gi;
-/** Of those that hold more than the tag itself. */
+/** Where comments, scripts and styles end, which hold more than the tag itself. */
 const endings: Readonly<Record<string, RegExp>> = {
   '<!--': /-->/g,
   '<script': /<\/script\s*>/gi,

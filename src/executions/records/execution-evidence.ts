@@ -18,9 +18,9 @@ export class ExecutionEvidence {
   persistence: 'pending' | 'saved' | 'failed' = 'pending';
   /** What the execution was told is on disk. No model works before that. */
   snapshotReady = false;
-  /** Some of it could not be saved, so the execution cannot succeed any more. */
+  /** Some of the evidence could not be saved, so the execution cannot succeed any more. */
   incomplete = false;
-  /** What the user can do about that, if anything. */
+  /** What the user can do about evidence that could not be saved, if anything. */
   fault = '';
   /** Resolves when nothing can lose any more what the user has said so far. */
   wordsKept: Promise<void> = Promise.resolve();
@@ -137,7 +137,7 @@ export class ExecutionEvidence {
     this.#pauseMs = Math.min(Math.max(pauseMs, SHORTEST_PAUSE_MS), LONGEST_PAUSE_MS);
   }
 
-  /** Meanwhile the agent's files are free for its tools, and the host for everybody else. */
+  /** During a pause, the agent's files are free for its tools, and the host for everybody else. */
   async #pause(signal: AbortSignal): Promise<void> {
     if (!this.execution.isOpen) return;
     await wait(this.#pauseMs, undefined, { signal, ref: false }).catch(() => {}); // somebody is in a hurry

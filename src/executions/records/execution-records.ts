@@ -97,12 +97,12 @@ export class ExecutionRecords {
     return this.normalize(record);
   }
 
-  /** The same for whoever asks what it has to show: the trace of one that has written no file is left out. */
+  /** `find` for whoever asks what the execution has to show: the trace of one that has written no file is left out. */
   findShown(executionId: string): Promise<ExecutionRecordSchema> {
     return this.find(executionId, readShownRecord);
   }
 
-  /** The same for a task that already has the agent's files to itself; undefined when there is no record. */
+  /** `find` for a task that already has the agent's files to itself; undefined when there is no record. */
   async read(agent: AgentFolder, executionId: string): Promise<ExecutionRecordSchema | undefined> {
     const record = await readRecord(agent, executionId);
     if (!record) return undefined;

@@ -78,7 +78,7 @@ export async function readRecord(agent: AgentFolder, executionId: string): Promi
 const OUTPUTS = ['"hasOutputs":true', '"kind":"output"'];
 
 /**
- * The same without its trace, unless that tells of written files. Most tell of none, and they are as long as all that
+ * The record without its trace, unless that tells of written files. Most tell of none, and they are as long as all that
  * the model was sent.
  */
 export async function readShownRecord(
@@ -128,7 +128,7 @@ function inPlace<Found extends RecordHead>({ id, directory }: AgentFolder, execu
   };
 }
 
-/** Of a folder, whatever system has written its path. */
+/** The name of a folder, whatever system has written its path. */
 const nameOf = (path: string) => path.split(/[\\/]/).at(-1);
 
 async function readable<Result>(read: () => Promise<Result>): Promise<Result> {

@@ -29,7 +29,7 @@ export async function destinations(services: CandidateServices): Promise<Destina
     });
 }
 
-/** The same with what each can do, for which its files are read: ask about those alone that somebody will see. */
+/** Destinations with what each can do, for which its files are read: ask about those alone that somebody will see. */
 export const withCapabilities = (
   { capabilities }: Pick<CandidateServices, 'capabilities'>,
   agents: readonly Destination[],

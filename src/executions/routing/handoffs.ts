@@ -11,7 +11,7 @@ import type { RouteDecision } from './agent-routing.js';
 import type { Destination } from './candidates.js';
 import type { RouteDecisions } from './route-decisions.js';
 
-/** The latest stand first. */
+/** How much of what the user has said goes along; the latest words stand first. */
 const MAX_WORDS = 20_000;
 
 export interface HandoffServices {
@@ -26,7 +26,7 @@ export interface HandoffServices {
   readonly start: (request: ExecutionStartSchema, call: Call) => Promise<ExecutionOutcomeSchema>;
 }
 
-/** The primary assistant requests them; they begin when its turn has ended and the user goes on. */
+/** Passes conversations on. The primary assistant requests it; it happens when its turn has ended and the user goes on. */
 export class Handoffs {
   /** What has been continued since the application started, so that nothing is sent twice. */
   readonly #continued = new Map<string, Promise<ExecutionOutcomeSchema>>();

@@ -24,7 +24,7 @@ export async function offeredLinesIn(
   return words.split('\n').filter((line) => !written.has(line));
 }
 
-/** Of an agent that has changed itself while it knew of accounts. */
+/** The texts of an agent that has changed itself while it knew of accounts. */
 const ownTexts = (agent: AgentRecordSchema): string[] =>
   agent.connectionSources?.length
     ? [agent.defaultTask, ...defaultGuidance(agent).flatMap(({ items }) => items.map(({ prompt }) => prompt))]

@@ -1,12 +1,12 @@
 import type { WorkerHandle } from './worker-handle.js';
 
-/** By then its successor no longer takes computing time from the one that was needed. */
+/** By then, starting the next spare worker takes no computing time from the one that was needed. */
 const RENEWAL_MS = 3_000;
 const KEPT_MS = 5 * 60_000;
 
 interface Spare {
   readonly handle: WorkerHandle;
-  /** The credentials with which it was started. */
+  /** The credentials with which the worker was started. */
   readonly credentials: string;
 }
 

@@ -7,7 +7,7 @@ import {
 import type { CacheRuntimeStateSchema } from '../../contracts/models/cache.js';
 import type { WorkerHandle } from './worker-handle.js';
 
-/** Each takes some 60 MB, and hundreds of agents can work one after the other. */
+/** Each idle worker takes some 60 MB, and hundreds of agents can work one after the other. */
 const MAX_IDLE = 8;
 /** Who comes back later waits half a second for a new one. It also gives back what a long task took. */
 const IDLE_MS = 5 * 60_000;
@@ -15,17 +15,17 @@ const IDLE_MS = 5 * 60_000;
 interface Worker {
   readonly handle: WorkerHandle;
   isIdle: boolean;
-  /** What it was last told to run. */
+  /** What the worker was last told to run. */
   executionId?: string;
-  /** The agent whose files it last worked with. */
+  /** The agent whose files the worker last worked with. */
   directory?: string;
-  /** What it last said of the prompt cache. */
+  /** What the worker last said of the prompt cache. */
   cache?: CacheRuntimeStateSchema;
-  /** It was started with credentials that have changed since. */
+  /** The worker was started with credentials that have changed since. */
   outdated?: boolean;
-  /** It has sent nonsense; one line in the log is enough. */
+  /** The worker has sent nonsense; one line in the log is enough. */
   garbled?: boolean;
-  /** Ends it when nobody needs it any more. */
+  /** Ends the worker when nobody needs it any more. */
   timer?: NodeJS.Timeout;
 }
 
@@ -118,7 +118,7 @@ export class WorkerPool {
     for (const targetId of [...this.#workers.keys()]) this.#kill(targetId);
   }
 
-  /** One that keeps the prompt cache warm is needed as long as it does. */
+  /** Drops an idle worker. One that keeps the prompt cache warm is needed as long as it does. */
   #endIdle(targetId: string, { isIdle, cache }: Worker): void {
     if (isIdle && (!cache || cache.state === 'inactive')) this.drop(targetId);
   }

@@ -21,7 +21,7 @@ export async function documentText(bytes: Uint8Array): Promise<string | undefine
   return start.startsWith('PK') ? officeText(bytes) : undefined;
 }
 
-/** The same for a file that can only be one of Office. */
+/** `documentText` for a file that can only be one of Office. */
 export async function officeText(bytes: Uint8Array): Promise<string> {
   const parts = await officeParts(bytes, (name) => /^(word|xl|ppt)\/.*\.(xml|rels)$/.test(name), officeLimits);
   if (parts.has('xl/workbook.xml')) return workbookText(parts);

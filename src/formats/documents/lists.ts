@@ -16,7 +16,7 @@ export interface Level {
 export interface List {
   /** Lists with the same levels go on counting where another one has ended. */
   levels: Level[];
-  /** Where they begin anew instead, once. */
+  /** Where the numbers begin anew instead, once. */
   readonly restarts: Map<number, number>;
 }
 
@@ -35,7 +35,7 @@ export function hearPlace(place: Place, tag: Tag): void {
   if (tag.name === 'ilvl') place.level = Number(settingOf(tag));
 }
 
-/** By the names that paragraphs use. */
+/** What styles say of lists, by the names that paragraphs use. */
 export function stylesOf(xml: string): Map<string, Place> {
   const styles = new Map<string, Place>();
   let place: Place = {};
@@ -50,7 +50,7 @@ export function stylesOf(xml: string): Map<string, Place> {
   return styles;
 }
 
-/** By the numbers that paragraphs use. */
+/** The lists of a document, by the numbers that paragraphs use. */
 export function listsOf(xml: string): Map<string, List> {
   const kinds = new Map<string, Level[]>();
   /** Some kinds only say whose levels they have: that of a style. */

@@ -27,7 +27,7 @@ export function numberFormat(id: number, code?: string): Shown {
     (chosen.find(({ holds }) => holds?.(value) ?? true)?.shown ?? plainNumber)(value, startsIn1904);
 }
 
-/** Such as "[>=1000]", behind which numbers are shown in thousands. */
+/** Reads a condition such as "[>=1000]", behind which numbers are shown in thousands. */
 function conditionOf(section: string): ((value: number) => boolean) | undefined {
   const [, sign, limit] = /\[([<>=]+)(-?[\d.]+)\]/.exec(section) ?? [];
   if (!sign) return undefined;
@@ -50,7 +50,7 @@ function sectionFormat(code: string): Shown {
   return withUnit(section.replace(/"([^"]*)"|\\(.)/g, '$1$2').replace(/^\+/, ''));
 }
 
-/** As phone numbers are shown: without its first zero, it would be another one. */
+/** Shows a number as phone numbers are shown: without its first zero, it would be another one. */
 function inGroups(section: string): Shown {
   const places = section.replace(/"[^"]*"|\\./g, '').match(/[0#]/g)?.length ?? 0;
   return (value) => {
@@ -77,7 +77,7 @@ const YEAR = 366;
 const SECONDS = 86_400;
 const FIRST_DAY = Date.UTC(1899, 11, 30);
 
-/** Also of more than a day: the hours of a month. */
+/** Shows a time, also of more than a day: the hours of a month. */
 function shownTime(days: number): string {
   const seconds = Math.round(Math.abs(days) * SECONDS);
   const parts = [seconds / 3_600, (seconds / 60) % 60, seconds % 60].map((part) => String(Math.floor(part)));

@@ -4,8 +4,8 @@ import { Signs } from './signs.js';
 import { attributeOf, decoded, type Tag, tagsOf } from './xml.js';
 
 /**
- * The same once more for old programs, or as it is read aloud, numbers of slides, what has moved elsewhere, and how text
- * looked before a change.
+ * Tags around what does not count: the same text for old programs or as it is read aloud, numbers of slides, what has
+ * moved elsewhere, and how text looked before a change.
  */
 const ignored = new Set(['Fallback', 'rt', 'fld', 'moveFrom', 'rPrChange', 'pPrChange']);
 

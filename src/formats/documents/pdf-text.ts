@@ -45,7 +45,7 @@ async function readPages(bytes: Uint8Array, { maxPages, maxChars }: Options): Pr
   }
 }
 
-/** Its text would come without them. */
+/** Refuses a PDF whose text would come without these characters. */
 const foreignCharacters =
   'This PDF does not say itself which Chinese, Japanese or Korean characters it shows. Print it into a new PDF and convert that one.';
 

@@ -11,7 +11,7 @@ const inThread = threadOf<typeof work>(program, limits);
 /** Whether the name says that this is a document of Office, old or new, or a PDF. */
 export const isDocument = (path: string): boolean => /\.(docx?|xlsx?|pptx?|docm|xlsm|pptm|pdf)$/i.test(path);
 
-/** Its text in lines, or a word of why there is none; undefined when it is something else in truth. */
+/** The text of a document in lines, or a word of why there is none; undefined when it is something else in truth. */
 export async function readDocument(bytes: Uint8Array, signal?: AbortSignal): Promise<string | undefined> {
   const text = await inThread('text', [bytes], { signal });
   return text === '' ? (isPdf(bytes) ? ONLY_PICTURES : '(empty)') : text;

@@ -5,7 +5,7 @@ import { attributeOf, type Tag, tagsOf } from './xml.js';
 export const jointOf = (end: string, text: string, joint: string): string =>
   /\d/.test(end) && /^[-−]?\d/.test(text) ? joint : '';
 
-/** Behind these, another text begins, or another sign stands between. */
+/** Tags behind which another text begins, or another sign stands between. */
 const borders = new Set('br cr den noBreakHyphen p si sup sym tab tc txbxContent'.split(' '));
 
 /** By the names of styles in Word, what they say of the text that has them, once for each kind of tag. */
@@ -28,10 +28,10 @@ export function looksOf(styles = ''): Looks {
 export class Runs {
   #joint = '';
   #last = '';
-  /** Of the text before. Asking a long line for its last letter takes long. */
+  /** The end of the text before. Asking a long line for its last letter takes long. */
   #end = '';
   #isHidden = false;
-  /** By which tag. */
+  /** The tag that has struck the text out. */
   #struckBy = '';
   /** Whether the text before was struck out, and nothing has closed it yet. */
   #isOpen = false;

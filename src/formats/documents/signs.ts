@@ -1,6 +1,6 @@
 import { attributeOf, type Tag } from './xml.js';
 
-/** Two of them belong to formulas: between a number and its power, and between the parts of a fraction. */
+/** Signs written as tags. Two belong to formulas: between a number and its power, and between the parts of a fraction. */
 const written: Readonly<Record<string, string>> = { noBreakHyphen: '-', sup: '^', den: '/' };
 
 /** What people see in place of the letters of these fonts: the difference between yes and no, or between 5 and ±5. */

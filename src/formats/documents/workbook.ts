@@ -14,7 +14,7 @@ interface Sheet {
 /** What the cells of a workbook refer to. */
 interface Shared {
   readonly texts: readonly string[];
-  /** The same in cells that are struck out. */
+  /** The `texts` as they stand in cells that are struck out. */
   readonly struckTexts: () => readonly string[];
   readonly styles: readonly Style[];
   readonly startsIn1904: boolean;
@@ -57,7 +57,7 @@ const sheetsOf = (workbook: string, targets: ReadonlyMap<string, string>): Sheet
     return { name: attributeOf(tag, 'name') ?? '', isHidden: /hidden/i.test(attributeOf(tag, 'state') ?? ''), part };
   });
 
-/** Each may be made of several runs. What only says how Japanese is read aloud is none of it. */
+/** The texts that cells share. Each may be made of several runs. What only says how Japanese is read aloud is none of it. */
 function textsOf(xml: string, isStruck = false): string[] {
   const texts: string[] = [];
   const runs = new Runs(undefined, isStruck);

@@ -16,7 +16,7 @@ export function* tagsOf(xml: string): Generator<Tag> {
   }
 }
 
-/** Also of a name with a prefix, such as "r:id". */
+/** The value of an attribute, also of one with a prefix, such as "r:id". */
 export function attributeOf({ attributes }: Tag, name: string): string | undefined {
   const [, , value] = new RegExp(`\\s${name}=(["'])(.*?)\\1`, 's').exec(attributes) ?? [];
   return value === undefined ? undefined : decoded(value);

@@ -25,7 +25,7 @@ import { failingFields } from '../requests/failing-fields.js';
 import type { Invoke } from '../requests/invoke.js';
 import type { Consent } from './consent.js';
 
-/** A permission hangs on each of them, so none can be left out. */
+/** The services that permissions depend on. None can be left out. */
 export interface AgentInvokerServices {
   readonly invoke: Invoke;
   readonly registry: Registry;

@@ -10,7 +10,7 @@ export interface Wish extends Pick<Question, 'kind' | 'name'> {
   readonly needs: readonly string[];
   /** Whether they have to have written the name as well. */
   readonly needsName?: boolean;
-  /** All else that the user would allow, word for word. */
+  /** What the user would allow besides `needs`, word for word. */
   readonly texts?: readonly string[];
   /** When and how often. Whoever allows it every day allows it now, too. */
   readonly times?: Question['times'] | undefined;

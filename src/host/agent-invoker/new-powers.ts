@@ -46,7 +46,7 @@ export async function newPowersIn(asking: Asking): Promise<Powers> {
 const skillsOf = ({ resourceSelection }: Settings): string[] =>
   resourceSelection ? usedSkills(resourceSelection).map(({ version }) => version) : [];
 
-/** The packages among them that the user has installed. Those of the application need no trust. */
+/** The packages that the agent would use anew and that the user has installed. Those of the application need no trust. */
 async function packagesIn({ services }: Asking, { resourceSelection }: Settings, known: readonly string[] = []) {
   const chosen = resourceSelection?.plugins.filter((id) => !known.includes(id)) ?? [];
   const installed = chosen.length > 0 ? await services.plugins.inventory() : [];

@@ -16,7 +16,10 @@ export async function carryOut(asking: Asking): Promise<Envelope> {
   return withinAllowance(asking, () => guarded(asking, administers));
 }
 
-/** What the run starts or saves counts as that of an agent, also when it has the authority of the user. */
+/**
+ * Answers a request, and notes whose account data the run knows from then on. What the run starts or saves counts as that of an
+ * agent, also when it has the authority of the user.
+ */
 async function guarded(asking: Asking, administers: boolean): Promise<Envelope> {
   const { contract, operation, run, services } = asking;
   // What all agents know is there for each whose model may hear of accounts. Otherwise a single mail would close it to most.

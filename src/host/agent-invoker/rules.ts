@@ -43,7 +43,7 @@ const forOrdinary = (rule: Rule) => ({ ...rule, agents: 'ordinary' }) as const;
 /** For "Create agent" alone. */
 const forCreator = (rule: Rule) => ({ ...rule, agents: 'creator' }) as const;
 
-/** What it names can be long, and what is cut off nobody can ask the user about. */
+/** Gives the whole text: it can name long things, and what is cut off nobody can ask the user about. */
 function refuse(text: string | undefined): undefined {
   if (text !== undefined) throw new Refusal('AGENT_PROTECTED', text, [], { message: text });
 }

@@ -39,7 +39,7 @@ export async function unwrittenOf(asking: Asking, things: readonly string[]): Pr
   return things.filter((_, index) => !areWritten[index]);
 }
 
-/** Most requests hold these, so they call for nobody. */
+/** Words that most requests hold, so they call for no agent. */
 const common = /^(?:agents?|assistants?|代理|助手)$/i;
 
 /** "My notes" are not the agent "Notes". A package is named by its whole source: there is one for every word. */
@@ -86,7 +86,7 @@ const turnsOf = remembered(async (asking: Asking): Promise<readonly Turn[]> => {
 const wordsIn = ({ actsForUser, usersWords = '', offeredLines = [] }: Asking['context']): string =>
   actsForUser ? withoutLinesOf(usersWords, offeredLines) : '';
 
-/** Reading fifty of them takes a second. They have ended, so once is enough for a run. */
+/** Reading fifty earlier executions takes a second. They have ended, so once is enough for a run. */
 const earlierTurns = new WeakMap<AskingRun, Promise<readonly Turn[]>>();
 
 function earlierTurnsOf(asking: Asking): Promise<readonly Turn[]> {
@@ -106,7 +106,7 @@ async function readEarlierTurns(asking: Asking): Promise<readonly Turn[]> {
   return (await Promise.all(turns)).flat();
 }
 
-/** The earlier ones of the same conversation. */
+/** The earlier executions in the same conversation. */
 async function executionsOf({ context, run, services }: Asking) {
   const found = [];
   for (let offset: number | null = 0; offset !== null && offset < MAX_EXECUTIONS; ) {

@@ -32,14 +32,17 @@ const written: { readonly [Id in IdThatChanges<'shared' | 'task'>]: Named } = {
   'syslog.save': (_input, { run }, { path }) => [run.id, path], // a receipt begins with the run
 };
 
-/** Lists tell what an agent is called and what it is for. What it says of its abilities changes with its work. */
+/**
+ * Names the texts of an agent: how lists call it and what they say it is for, or what it says of its abilities, which changes
+ * with its work.
+ */
 const ofAgent: Named = ({ agentId }, asking) => {
   if (asking.operation === 'agents.capabilities.update') return [abilityOf(agentId)];
   const isListed = asking.operation !== 'agents.update' || asking.sets('name', 'purpose', 'defaultTask');
   return [isListed && nameOf(agentId)];
 };
 
-/** Undefined for a request that writes nothing for others. */
+/** How the texts are named that the request writes for other agents; undefined when it writes none. */
 function namesOf({ operation, contract }: Asking): Named | undefined {
   const changesTexts = contract?.changes === 'texts' && !isAmong(operation, ['resources']);
   return new Map<string, Named>(Object.entries(written)).get(operation) ?? (changesTexts ? ofAgent : undefined);
@@ -80,7 +83,7 @@ export async function refuseTracedText(asking: Asking): Promise<void> {
   if (refusal) throw new Refusal('AGENT_PROTECTED', refusal);
 }
 
-/** Lists that leave out more than what is traced. */
+/** Answers that have a way of their own to leave out what holds account data. */
 const shortened: ReadonlyMap<string, (asking: Asking, data: unknown) => Promise<unknown>> = new Map([
   ['agents.specialists', withoutAbilities],
   ['output.list', withoutPrivateFiles],
@@ -105,7 +108,7 @@ export async function visibleAnswer(asking: Asking, answer: Envelope): Promise<E
   return { ok: true, data };
 }
 
-/** Everybody looks through this list. What agents say of themselves after work with accounts, those get who ask for it. */
+/** All agents look through the list of specialists, so it leaves out what those say of themselves after work with accounts. */
 async function withoutAbilities({ services }: Asking, data: unknown): Promise<unknown> {
   const { specialists = [] } = data as Partial<DataOf<'agents.specialists'>>;
   const traced = await services.traces.among(new Set(specialists.map(({ id }) => abilityOf(id))));
@@ -130,7 +133,7 @@ async function withoutPrivateFiles({ run, services }: Asking, data: unknown): Pr
 
 const noTexts: ReadonlyMap<string, ConnectionBindingsSchema> = new Map();
 
-/** The texts named in there that hold account data. */
+/** The texts named in an answer that hold account data. */
 async function tracedTexts(asking: Asking, value: unknown): Promise<typeof noTexts> {
   const { contract, services } = asking;
   if (contract?.shows !== 'names' && contract?.shows !== 'shared') return noTexts;
@@ -143,7 +146,7 @@ async function tracedTexts(asking: Asking, value: unknown): Promise<typeof noTex
 /** Where agents make up the names of texts, a name can hold account data, too. */
 const composed = ['connectors', 'syslog.catalog', 'agents.groups.list', 'agents.groups.save'] as const;
 
-/** A receipt begins with the run that has saved, and large evidence has several files. */
+/** What a word of an answer is noted as. A receipt begins with the run that has saved, and large evidence has several files. */
 function notedAs(word: string, { contract, operation }: Asking): readonly string[] {
   if (operation === 'agents.capabilities.read') return [abilityOf(word), nameOf(word)]; // its purpose, until it says more
   if (contract?.shows === 'names') return [nameOf(word)];

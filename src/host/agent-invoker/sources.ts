@@ -48,7 +48,10 @@ export async function sourcesOfRequest(asking: Asking, isChecked: boolean): Prom
   return merged([isChecked ? sourcesOfOwnAccounts(asking) : sourcesOfRun(asking), shown]);
 }
 
-/** The agent was not given the others: it has heard of them in what all agents know, or in what was handed over to it. */
+/**
+ * The accounts that the agent itself may use. Of the others in its run it has only heard, in what all agents know or in what
+ * was handed over to it.
+ */
 function sourcesOfOwnAccounts(asking: Asking): Sources {
   const { connections = [], selectedConnectionIds: selected } = asking.run.agentContext ?? {};
   const own = connections.filter(({ connectionId }) => selected?.includes(connectionId) ?? true);
@@ -70,7 +73,7 @@ export async function refuseWorkOfOthers(asking: Asking): Promise<void> {
 }
 
 const isText = (shows: Shown): boolean => shows === 'texts' || shows === 'schedules' || shows === 'conversations';
-/** What an agent is made of, it is told in any case. */
+/** Whether the request asks for texts of the agent that asks. What an agent is made of, it is told in any case. */
 const isOwnText = ({ input, run }: Asking): boolean => input.agentId === run.target.id;
 
 async function sourcesOfTexts(asking: Asking): Promise<Sources> {

@@ -220,7 +220,7 @@ export async function deletedAgent(asking: Asking): Promise<Verdict> {
   return { kind: 'deletion', name: agent.name, needsName: true, needs: [], texts: [agent.directory] };
 }
 
-/** What it has planned itself, it changes and takes back. */
+/** An agent changes and takes back what it has planned itself. Of all else, the user is asked. */
 export async function changedSchedule(asking: Asking): Promise<Verdict> {
   const isDeletion = asking.operation === 'schedules.delete';
   const work = isDeletion ? 'free' : await newAbilities(asking);

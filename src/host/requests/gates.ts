@@ -30,7 +30,7 @@ export function agentsHaveSelections(agents: AgentStore, plugins: PiPlugins, con
   return ({ contract }) => (contract?.needs?.includes('selections') ? choose() : undefined);
 }
 
-/** Runs can be watched and stopped meanwhile. */
+/** Runs can be watched and stopped while an account is being removed. */
 const whileRemoving: readonly OperationId[] = ['execution.cancel', 'execution.status', 'execution.output'];
 
 export const connectionsStay =
@@ -53,7 +53,7 @@ export function dataStays(directory: string): Gate {
   };
 }
 
-/** What comes after it finds the workspace folder as it is now. Without that folder, no agent asks for anything. */
+/** What comes after this gate finds the workspace folder as it is now. Without that folder, no agent asks for anything. */
 export const workspaceReturns =
   (store: Pick<SettingsStore, 'hold'>): Gate =>
   ({ call }) => {

@@ -62,7 +62,7 @@ export function createInvoke(parts: InvokeParts): Invoke {
   };
 }
 
-/** The same for a repeat, in whatever order its fields come. */
+/** Equal for a request and its repeat, in whatever order the fields come. */
 function fingerprint(request: Request): string {
   try {
     return sha256(canonicalJson(request));
@@ -85,7 +85,7 @@ async function perform(parts: InvokeParts, { operation, input }: Request, call: 
   return reply;
 }
 
-/** The check accepts or refuses. What it would make of the data is not what the service answered. */
+/** Whether the data keep the contract. What the check would make of them is not what the service answered. */
 function checked(contract: Operation | undefined, operation: string, data: unknown): Envelope {
   const error = contract?.reply.safeParse(data).error;
   if (!error) return { ok: true, data };

@@ -54,7 +54,7 @@ const cases: readonly CaseSchema[] = [
   },
 ];
 
-/** Nobody can run it any more; reports of earlier versions name it. */
+/** A case that nobody can run any more; reports of earlier versions name it. */
 export const RETIRED: CaseId = 'preference-lifecycle';
 
 export const offeredCases = cases.filter(({ id }) => id !== RETIRED);

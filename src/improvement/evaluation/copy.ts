@@ -6,7 +6,7 @@ import type { SettingsStore } from '../../settings/service.js';
 
 /** A second application in this process, over a folder of its own. It is as real as the first one. */
 export interface Copy {
-  /** Asks it as its user would. */
+  /** Asks the copy as its user would. */
   readonly ask: (operation: OfferedId, input: object) => Promise<Envelope>;
   readonly services: {
     readonly store: SettingsStore;
@@ -14,18 +14,18 @@ export interface Copy {
     readonly runtime: AgentRuntime;
     readonly records: ExecutionRecords;
   };
-  /** Ends everything that it has begun. Its folder stays. */
+  /** Ends everything that the copy has begun. Its folder stays. */
   close(): Promise<void>;
 }
 
 export interface CopyTerms {
-  /** Its data and its workspace. */
+  /** The folder of the copy's data and of its workspace. */
   readonly directory: string;
   /** What a run may take. */
   readonly timeoutMs: number;
-  /** Throws for what its running agents must not do. */
+  /** Throws for what running agents of the copy must not do. */
   readonly policy: (request: OperationRequest) => void;
 }
 
-/** It has the providers and sign-ins of the user, and nothing else that is theirs. */
+/** Opens a copy that has the providers and sign-ins of the user, and nothing else that is theirs. */
 export type OpenCopy = (terms: CopyTerms) => Promise<Copy>;

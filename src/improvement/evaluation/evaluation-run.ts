@@ -48,7 +48,7 @@ function* attemptsOf({ plan, profiles }: ReportSchema, tried: TriedAgent, signal
   }
 }
 
-/** There was no application to try the agent in. */
+/** What becomes of an attempt when there was no application to try the agent in. */
 function outcomeWithout({ caseId, tier, attempt, signal }: Attempt, error: unknown): CaseOutcomeSchema {
   console.error(`The copy of the application for ${caseId} failed:`, error);
   return {

@@ -102,7 +102,7 @@ export class Evaluations {
     return this.#summary(workspace, report, () => true);
   }
 
-  /** Known as live before anybody can read of it. */
+  /** Begins a run, which is known as live before anybody can read of it. */
   async #begin(reports: ReportStore, report: ReportSchema, tried: TriedAgent): Promise<void> {
     const stop = new AbortController();
     const kept = reports.save(report);

@@ -5,7 +5,7 @@ import type { OperationRequest } from '../../executions/service.js';
 const OUTSIDE =
   "Outside this isolated evaluation's declared effects. No external inputs, Bash, profile changes or recursive evaluations are authorized.";
 
-/** These spend or change what is the user's, take a path of the whole computer, or fetch something into it. */
+/** Operations that spend or change what is the user's, take a path of the whole computer, or fetch something into it. */
 const reachBeyond: readonly (OperationId | OperationGroup)[] = [
   ...(['evaluations', 'vopra', 'provider', 'pi.plugins.install', 'output.saveAs'] as const),
   ...(['agents.export', 'agents.import', 'agents.import.preview'] as const),

@@ -57,7 +57,7 @@ function resultsOf(outcomes: readonly CaseOutcomeSchema[], isStale: boolean): Om
   };
 }
 
-/** Unknown as soon as one of them is, and without any. */
+/** The sum; unknown as soon as one of the amounts is, and without any. */
 const totalOf = (amounts: readonly (number | null)[]): number | null =>
   amounts.reduce(
     (sum, amount) => (sum === null || amount === null ? null : sum + amount),

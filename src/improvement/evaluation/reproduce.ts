@@ -24,7 +24,7 @@ function refuseUnsupported({ resourceSelection }: AgentRecordSchema): void {
 
 type Agents = Copy['services']['agents'];
 
-/** It is there already, as it comes with the application: only what was made of it is missing. */
+/** An agent that comes with the application is there already: only what was made of it is missing. */
 async function adopt(agents: Agents, { agent: source }: TriedAgent): Promise<AgentRecordSchema> {
   const { resourceSelection, harnessResources } = source;
   const { revision: expectedRevision } = await agents.get(source.id);

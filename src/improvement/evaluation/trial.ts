@@ -20,7 +20,7 @@ const LOOK_MS = 50;
 /** One agent and its task in a copy of the application. */
 export class Trial {
   readonly executionIds: string[] = [];
-  /** Everybody who had a hand in it. */
+  /** Every agent that had a hand in the task. */
   readonly agents: AgentRecordSchema[] = [];
   toolErrors = 0;
   #agent: AgentRecordSchema | undefined;
@@ -83,7 +83,7 @@ export class Trial {
     return record;
   }
 
-  /** Before the copy ends, which then knows nothing of its runs any more. */
+  /** Call it before the copy ends, which then knows nothing of its runs any more. */
   count(): void {
     const tools = this.executionIds.flatMap((id) => this.services.runtime.tools(id));
     const isError = ({ status, operationSucceeded }: (typeof tools)[number]) =>

@@ -17,7 +17,7 @@ export interface EvidenceServices {
 
 export interface Evidence {
   readonly observations: readonly EvolveObservationSchema[];
-  /** The accounts whose data is in it. */
+  /** The accounts whose data is in the evidence. */
   readonly sources: ConnectionBindingsSchema;
 }
 

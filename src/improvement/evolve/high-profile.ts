@@ -22,7 +22,7 @@ export interface EvolveSkill {
   readonly name: string;
   readonly description: string;
   readonly content: string;
-  /** It comes with the agent, and nobody edits it. */
+  /** The skill comes with the agent, and nobody edits it. */
   readonly protected: boolean;
 }
 

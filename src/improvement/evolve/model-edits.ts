@@ -2,7 +2,7 @@ import type { HighProfileAnswer } from './high-profile.js';
 import type { Subject } from './subject.js';
 
 const PLACEHOLDER = 'improved-workflow';
-/** The second is the folder of drafts. */
+/** Names that stand for no skill; the second is the folder of drafts. */
 const NO_SKILLS = ['', '_drafts'];
 
 /** Changes the agent's texts as the model has answered, and tells how often. What comes with the agent stays. */
@@ -39,7 +39,7 @@ export function takeEdits(
   return edits;
 }
 
-/** For a new skill. One that the agent has keeps its name, or there would be two of it. */
+/** The name of a new skill. One that the agent has keeps its name, or there would be two of it. */
 const nameOf = (key: string): string =>
   key
     .trim()

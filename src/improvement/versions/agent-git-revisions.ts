@@ -27,7 +27,7 @@ export const HarnessStateSchema = z.strictObject({
 });
 
 const SETTINGS = 'agent.json';
-/** The resources of a version, and its settings. */
+/** As many as the resources of a version, and its settings. */
 const MAX_FILES = 257;
 const MAX_BYTES = 5 * 2 ** 20;
 
@@ -125,7 +125,7 @@ export class AgentGitRevisions {
   }
 }
 
-/** Then the version says where the workspace was: it can be moved. */
+/** Whether a version names folders in the workspace: it then says where that was, since a workspace can be moved. */
 const namesFolderIn = (workspace: string, { inputs, coding }: AgentState['config']): boolean =>
   !isDeepStrictEqual(movedPaths([inputs, coding], workspace, ''), [inputs, coding]);
 

@@ -21,9 +21,9 @@ const fields = [
 
 /** What one version of an agent holds: everything that may change when it improves, and nothing else of it. */
 export interface AgentState {
-  /** Its settings of the names above. `codemode` is missing where the agent's record has none. */
+  /** The agent's settings by the names in `fields`. `codemode` is missing where the agent's record has none. */
   readonly config: Readonly<Record<string, unknown>>;
-  /** The texts of its instructions, skills and scripts by their paths. */
+  /** The texts of the agent's instructions, skills and scripts by their paths. */
   readonly resources: ReadonlyMap<string, string>;
 }
 

@@ -4,7 +4,7 @@ import type { AgentState } from './agent-state.js';
 type HistoryEntry = NonNullable<AgentRecordSchema['improvementHistory']>[number];
 
 export interface Change extends Pick<HistoryEntry, 'id' | 'action'> {
-  /** That of the new version. */
+  /** The commit of the new version. */
   readonly commit: string;
   /** The change that the new version comes from. */
   readonly activeId: string | null;

@@ -15,7 +15,7 @@ export async function stateBefore(parts: Parts, agent: AgentRecordSchema, { file
   return withRoom({ config, resources: withFile(resources, file?.path, file?.before) });
 }
 
-/** What the change makes of it. */
+/** What the change makes of the agent's state. */
 export const stateAfter = ({ config, resources }: AgentState, { record, file }: AgentChange): AgentState =>
   withRoom({
     config: record ? versionedConfig(AgentRecordSchema.parse(record)) : config,

@@ -46,7 +46,7 @@ export class KeptVersions implements Keeping {
     });
   }
 
-  /** The same for a text that a run is about to replace in its own folder. */
+  /** Prepares the way back when a run is about to replace a text in its agent's own folder. */
   async beforeOwnChange(
     { id: agentId, cwd, ephemeral }: Pick<AgentContext, 'id' | 'cwd' | 'ephemeral'>,
     { path, text }: { readonly path: string; readonly text: string },
@@ -74,8 +74,8 @@ export class KeptVersions implements Keeping {
       this.#left.set(keyOf(run, agent), { digest: beforeHash, id: undefined });
       return;
     }
-    // The same for the same parts of the same version until it was brought back, however often they are changed, and by whom.
-    // Other parts have their own: a change that was prepared before can still be on its way to the disk.
+    // Equal for the same parts of the same version until it was brought back, however often they are changed, and by
+    // whom. Other parts have their own: a change that was prepared before can still be on its way to the disk.
     const parts = JSON.stringify(changesBetween(next, current));
     const id = (isOwn && left.id) || derivedId(`${agentId} ${currentHash} ${history.length} ${parts}`);
     const earlier = await this.#find(agent, id);

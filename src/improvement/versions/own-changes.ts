@@ -23,13 +23,13 @@ interface Begun {
   /** Undefined until there is a change. */
   readonly id?: string;
   readonly createdAt: string;
-  /** What it leads to. */
+  /** The state to which the way back leads. */
   readonly old: AgentState;
   /** What the agent has made of itself, once all of that is on the disk. */
   readonly left: AgentState;
-  /** The run that has changed it last. */
+  /** The run that has changed the agent last. */
   readonly executionId: string;
-  /** The digest of what its last change of each file has replaced: until that is on the disk, the file still holds it. */
+  /** By file, the digest of what the last change has replaced: until that is on the disk, the file still holds it. */
   readonly replaced: ReadonlyMap<string, string>;
 }
 
@@ -38,7 +38,7 @@ interface Begun {
  * their scripts every few minutes, or hundreds of them in a loop.
  */
 export class OwnChanges {
-  /** With all texts of their agents, so there are few. */
+  /** The latest ways back, with all texts of their agents: so there are few. */
   readonly #begun = new Recent<string, Begun>(8);
 
   constructor(private readonly parts: Parts) {}

@@ -24,7 +24,7 @@ export const stateOf = async ({ resources }: Parts, agent: AgentRecordSchema): P
   resources: await resources.versionedTexts(agent),
 });
 
-/** What it would be if it worked with the texts that it had before it was ever improved. */
+/** What the agent would be if it worked with the texts that it had before it was ever improved. */
 export const baseStateOf = (parts: Parts, agent: AgentRecordSchema): Promise<AgentState> =>
   stateOf(parts, { ...agent, harnessResources: undefined });
 

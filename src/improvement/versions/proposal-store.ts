@@ -20,7 +20,7 @@ import { GitProposalSchema, type InlineProposal, type Proposal, ProposalSchema }
 import { ProvenVersions } from './proven-versions.js';
 
 const MAX_RECORD_BYTES = 12 * 2 ** 20;
-/** More takes as long as the commits. */
+/** Writing more takes as long as the commits. */
 const MAX_QUICK_UNITS = 2 ** 20;
 const FOLDER = '.ruravo/improvements';
 /** A file that is emptied first takes as long as one that is flushed. */
@@ -29,7 +29,7 @@ const WRITE_OVER = constants.O_CREAT | constants.O_WRONLY;
 const FRESH_MS = 1_000;
 
 interface Listing {
-  /** Of the folder, before it was read. */
+  /** The stamp of the folder, before it was read. */
   readonly stamp: string | undefined;
   until: number;
   readonly proposals: Promise<Listed>;
@@ -50,7 +50,7 @@ export class ProposalStore {
   /** A reader comes back for each entry of a list, which may have thousands, and for many of them at once. */
   readonly #lists = new Recent<string, Listing>(16);
 
-  /** All of the agent's, the newest first. */
+  /** All changes that were prepared for the agent, the newest first. */
   async list(agent: AgentRecordSchema, mayWrite = false): Promise<Listed> {
     const folder = await managedPath(agent.directory, FOLDER);
     const stamp = stampNow(folder);
@@ -88,7 +88,7 @@ export class ProposalStore {
     return [...proposals.sort((left, right) => compareTexts(right.createdAt, left.createdAt)), ...damaged];
   }
 
-  /** Only what still is what was prepared. */
+  /** The change, if it still is what was prepared. */
   async load(agent: AgentRecordSchema, id: string, mayWrite = false): Promise<Proposal> {
     const path = await managedPath(agent.directory, `${FOLDER}/${id}.json`);
     const versions = new ProvenVersions(agent.directory);

@@ -47,7 +47,7 @@ function hasParts(state: AgentState, other: AgentState, proposal: Changed): bool
   return changedFields.length + changedResources.length === 0;
 }
 
-/** The same, but for what already is as it will be, or what a run that was killed has not replaced any more. */
+/** `hasParts`, but for what already is as it will be, or what a run that was killed has not replaced any more. */
 function isLeft(state: AgentState, before: AgentState, after: AgentState, replaced: readonly string[]): boolean {
   const open = changesBetween(state, after);
   const isReplaced = (path: string) => replaced.includes(sha256(state.resources.get(path) ?? ''));

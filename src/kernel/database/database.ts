@@ -37,7 +37,7 @@ export async function openDatabase(
     if (database.version > newest) {
       throw new DatabaseFault('database-newer', `${path} was written by a newer version of the application.`, [path]);
     }
-    // Else a power cut takes back what was answered. On macOS, the disk itself has to be told as well.
+    // A power cut must not take back what was answered. On macOS, the disk itself has to be told as well.
     const level = (await syncFolder(dirname(copy ?? path))) ? 'EXTRA' : 'FULL'; // the first one has to flush the folder
     database.script(`PRAGMA synchronous = ${level}; PRAGMA fullfsync = ON`);
     for (const step of steps) database.bringTo(step);

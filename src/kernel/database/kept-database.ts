@@ -40,12 +40,12 @@ const entriesAt = (path: string) =>
     lstatSync(entry, { bigint: true, throwIfNoEntry: false }),
   );
 
-/** Of the file and its folder. A link is another entry than what it leads to, also where the engine writes beside the file. */
+/** Tells the file and its folder from others. A link is another entry than what it leads to, also beside the file. */
 const identityOf = (path: string): string =>
   entriesAt(path)
     .map((found, at) => (found && (at < 2 || found.isSymbolicLink()) ? `${found.dev}:${found.ino}` : ''))
     .join();
 
-/** With all that changes when somebody writes, or when this process may write, too. */
+/** Changes with the file, whenever somebody writes, and when this process may write, too. */
 const stateOf = (path: string): string =>
   [mayWriteIn(dirname(path)), ...entriesAt(path).map((found) => found && stampOf(found))].join();

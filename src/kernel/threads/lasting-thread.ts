@@ -4,7 +4,7 @@ import { ask, refuseStopped, resultOf, ThreadError, type ThreadLimits, type Thre
 import type { ThreadAnswer, ThreadCall, ThreadWork } from './thread-work.js';
 
 export interface LastingCallOptions extends ThreadOptions {
-  /** Instead of the thread's own limit. It counts from the beginning of the work, not of the wait for it. */
+  /** Takes the place of the thread's own limit. It counts from the beginning of the work, not of the wait for it. */
   readonly timeoutMs?: number;
 }
 

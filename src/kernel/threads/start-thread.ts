@@ -7,7 +7,7 @@ const IS_ENDING = 1;
 
 export interface StartedThread {
   readonly worker: Worker;
-  /** Whatever it does, but for a call of the database engine: that ends first. */
+  /** Ends the thread, whatever it does, but for a call of the database engine: that ends first. */
   end(): Promise<unknown>;
 }
 

@@ -7,7 +7,7 @@ export type ThreadWork = Readonly<Record<string, (...args: never[]) => unknown>>
 export interface ThreadCall {
   readonly name: string;
   readonly args: readonly unknown[];
-  /** The thread ends then: it can give the bytes of its results away. */
+  /** The thread ends after this call: it can give the bytes of its results away. */
   readonly isLast?: true;
 }
 
@@ -19,7 +19,7 @@ export interface Thrown {
   readonly stack: string | undefined;
   readonly refusal?: ConstructorParameters<typeof Refusal>;
   readonly coded?: [code: string, detail: string, parameters: readonly string[]];
-  /** Of a failure of the operating system, such as `EEXIST`. */
+  /** What is kept of a failure of the operating system, such as `EEXIST`. */
   readonly system?: Pick<NodeJS.ErrnoException, 'code' | 'path'>;
 }
 

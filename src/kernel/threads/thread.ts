@@ -19,7 +19,7 @@ export interface ThreadOptions {
   readonly give?: true;
 }
 
-/** `ended`: it ended by itself, without an answer. */
+/** `ended`: the thread ended by itself, without an answer. */
 export class ThreadError extends CodedError<'time-limit' | 'memory-limit' | 'aborted' | 'ended'> {}
 
 /**

@@ -49,7 +49,7 @@ export function inspect(database: Database, id: string): snapshotBatch {
   return viewOf(row);
 }
 
-/** Only such a batch has devices. */
+/** Refuses a batch that is not complete, since no other has devices. */
 export function complete(database: Database, id: string): snapshotBatch {
   const batch = inspect(database, id);
   if (batch.status !== 'complete') {

@@ -9,15 +9,15 @@ import type { work } from './device-history.thread.js';
 
 type Work = typeof work;
 type Question = 'query' | 'compare';
-/** What follows the path of the file. */
+/** The arguments behind the path of the file. */
 type Asked<Name extends keyof Work> = Parameters<Work[Name]> extends [string, ...infer More] ? More : never;
 type Answer<Name extends keyof Work> = Promise<Awaited<ReturnType<Work[Name]>>>;
 
 const program = programFile('device-history.thread.js', import.meta.url);
 const LIMITS = { timeoutMs: 60_000, memoryMb: 4_096 };
-/** A collection ends sooner. */
+/** The limit of work that may take long; a collection ends sooner. */
 const inOwnProcess = processOf<Work>(program, { timeoutMs: 10 * 60_000 });
-/** With the start of its process. */
+/** The limit of a question, with the start of its process. */
 const inTime = processOf<Work>(program, { timeoutMs: 20_000 });
 
 const fileOf = (workspace: string): string => join(workspace, '.ruravo-history', 'history.sqlite');
@@ -68,7 +68,7 @@ export class DeviceHistory {
     await this.#thread.close();
   }
 
-  /** Before the first answer of this application from a workspace. A failure is told, and the next caller tries again. */
+  /** Comes before this application's first answer from a workspace. A failure is told, and the next caller tries again. */
   async #recover(workspace: string): Promise<void> {
     const recovery = this.#recovered.get(workspace) ?? this.#thread.call('recover', [fileOf(workspace)]);
     this.#recovered.set(workspace, recovery);

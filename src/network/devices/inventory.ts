@@ -2,7 +2,7 @@ import { type DeviceField, deviceFields } from '../../contracts/network/device-f
 import type { onlineState } from '../../contracts/network/device-records.js';
 
 export interface InventoryDevice {
-  /** The same in every inventory. */
+  /** Names the device in every inventory. */
   readonly deviceId: string;
   readonly online: onlineState;
   readonly record: Readonly<Record<DeviceField, string>>;

@@ -18,7 +18,7 @@ const MAX_GROUP_OFFSET = 50_000;
 export const savedValue = (field: DeviceField, record = 'record_json'): string =>
   `json_extract(${record},'$.${field}')`;
 
-/** They make the two most usual questions quick. */
+/** Indexes that make the two most usual questions quick. */
 export const ensureQueryIndexes = (database: Database): void =>
   database.script(`
     CREATE INDEX IF NOT EXISTS device_snapshots_ip
@@ -102,7 +102,7 @@ function groupPage(database: Database, question: Question, after: string) {
 
 const MAX_VALUE_BYTES = 80;
 
-/** These fields of a saved record. Long values are named, not cut: a part could be taken for the whole. */
+/** Some fields of a saved record. Long values are named, not cut: a part could be taken for the whole. */
 function project(recordJson: string, fields: readonly DeviceField[]) {
   const record: Partial<Record<DeviceField, string>> = JSON.parse(recordJson);
   const values: Record<string, string> = {};

@@ -37,7 +37,7 @@ export function devices(
 /** In characters, as the engine counts them. */
 const PART = 700;
 
-/** Of the whole text of a record. */
+/** What is known of the whole text of a record. */
 interface RecordFacts {
   readonly hash: string;
   readonly bytes: number;

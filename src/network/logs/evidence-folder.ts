@@ -17,7 +17,7 @@ const accepted =
 /** What the names of all files of a save begin with. */
 const nameOf = (saveKey: string): string => sha256(JSON.stringify(saveKey)).slice(0, 32);
 
-/** The same for the same save, so that a repeated one writes the same files. */
+/** Equal for the same save, so that a repeated one writes the same files. */
 export const evidencePath = (saveKey: string): string => `${FOLDER}${nameOf(saveKey)}.json`;
 
 /** Writes each file whole, in the order given, and gives the digest of the last, which names the others. */

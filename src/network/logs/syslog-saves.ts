@@ -9,7 +9,7 @@ import type { RunPages } from './run/run-pages.js';
 import type { Attribution } from './saving/document.js';
 
 export interface SaveCall {
-  /** The same for the same save and for no other. */
+  /** Equal for the same save and for no other. */
   readonly saveKey: string;
   readonly attribution: Attribution;
   /** Part of what was asked for, though nothing is written there. */

@@ -13,7 +13,7 @@ export function connectionSources(database: Database): ConnectionBindingsSchema 
   }
 }
 
-/** They only grow. */
+/** Adds accounts whose data the graph can hold from now on; none is ever taken out. */
 export function retainConnectionSources(database: Database, sources: ConnectionBindingsSchema = []): void {
   if (sources.length === 0) return;
   const recorded = connectionSources(database);

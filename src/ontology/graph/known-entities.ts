@@ -9,9 +9,9 @@ import { ALIASES, records, validAt } from './tables.js';
 export interface KnownEntity
   extends Pick<EntityRecordSchema, 'id' | 'kind' | 'domain' | 'name' | 'summary' | 'aliases'> {
   readonly updatedAt: string;
-  /** All that is said of it, in lower case and UTF-8. */
+  /** All that is said of the thing, in lower case and UTF-8. */
   readonly text: Buffer;
-  /** Its entry in the catalog of candidates, in JSON with a comma before it. */
+  /** The entry of the thing in the catalog of candidates, in JSON with a comma before it. */
   readonly entry: Buffer;
 }
 
@@ -25,7 +25,7 @@ export class KnownEntities {
     this.changed = new ChangedRows(database, (ids) => this.#read(ids));
   }
 
-  /** Those that nothing newer has replaced, the most recently updated first. */
+  /** The things that nothing newer has replaced, the most recently updated first. */
   listActiveEntitiesForRouting(): readonly KnownEntity[] {
     this.changed.catchUp();
     const time = now();

@@ -11,7 +11,7 @@ interface Visited {
 export interface RelatedThing extends Visited {
   readonly id: string;
   readonly relations: KnownRelation[];
-  /** Those to it by which the knowledge base can speak, as they were written. */
+  /** The relations to the thing by which the knowledge base can speak, as they were written. */
   readonly knowledge: KnownRelation[];
   /** Both lists have all that there are. */
   isComplete: boolean;
@@ -28,7 +28,7 @@ export interface KnownRelation extends Visited {
   /** In milliseconds. */
   readonly start: number;
   end: number;
-  /** Whether the knowledge base speaks by it. */
+  /** Whether the knowledge base speaks by the relation. */
   isKnowledge: boolean;
 }
 

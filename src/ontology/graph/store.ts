@@ -53,7 +53,7 @@ export class OntologyStore {
     return new OntologyStore(database);
   }
 
-  /** Gives it what every graph has. */
+  /** Gives a database what every graph has. */
   static prepare(database: Database): void {
     database.define('lower_case', (text: string | null) => text?.toLowerCase() ?? null);
     database.transaction(() => database.script(TABLES));
@@ -110,7 +110,7 @@ export class OntologyStore {
     'ontology.search': (input) => search(this.database, input),
   };
 
-  /** Whose data is in it counts as soon as it is there. */
+  /** Writes something: the accounts whose data is in it count as soon as it is there. */
   #write<Receipt>({ connectionSources = [] }: OntologyCaller, input: object, work: () => Receipt): Receipt {
     checkWhole(input);
     return this.database.transaction(() => {

@@ -1,6 +1,6 @@
 import { OntologyError } from '../ontology-error.js';
 
-/** JSON writes such characters as their numbers. A backslash of the text itself is doubled. */
+/** Finds NUL and half characters in JSON, which writes them as numbers. A backslash of the text itself is doubled. */
 const broken = /(?<!\\)(?:\\\\)*\\u(?:0000|d[89a-f])/;
 
 /** Refuses what the file could not give back as it was. */

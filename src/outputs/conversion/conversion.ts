@@ -98,7 +98,7 @@ export class Conversion {
     this.#result = { ...this.#result, ...change };
   }
 
-  /** To the next step, unless the user has stopped it. */
+  /** Goes on to the next step, unless the user has stopped the conversion. */
   #proceed(message: string): void {
     this.#stopping.signal.throwIfAborted();
     this.#tell({ message });
@@ -143,7 +143,7 @@ export class Conversion {
     }
   }
 
-  /** Into the output folder first, so that a report that cannot be downloaded is not lost. */
+  /** Saves in the output folder first, so that a report that cannot be downloaded is not lost. */
   async #save(report: Uint8Array, attribution: ReportSource['attribution']): Promise<string> {
     const { id, format, destination } = this.request;
     const { workspace, outputs } = this.folders;

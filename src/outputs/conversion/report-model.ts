@@ -11,7 +11,7 @@ export interface ReportModel {
     images: readonly ChatImageSchema[],
   ): Promise<string>;
   cancel(targetId: string): Promise<void>;
-  /** Whether account data may go to it. */
+  /** Whether account data may go to the model. */
   mayHearOfAccounts(profile: EffectiveProfile): Promise<boolean>;
 }
 

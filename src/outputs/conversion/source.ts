@@ -6,7 +6,7 @@ import { plainCheck } from './plain-check.js';
 
 /** A file as the model gets it. */
 export interface Source {
-  /** Its path in the output folder. */
+  /** The path of the file in the output folder. */
   readonly name: string;
   readonly text: string;
   readonly images: readonly ChatImageSchema[];

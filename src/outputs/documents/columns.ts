@@ -1,6 +1,6 @@
 import { visualWidth } from '../../contracts/reports/diagnostics/warnings.js';
 
-/** Of a bold letter, and of what stands beside the text of a cell. */
+/** The width of a bold letter, and of what stands beside the text of a cell. */
 const LETTER_WIDTH = 140;
 const CELL_MARGINS = 230;
 const MIN_SCALE = 0.64;

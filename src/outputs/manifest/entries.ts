@@ -2,7 +2,7 @@ import { chunks } from '../../kernel/group.js';
 
 interface Block<Value> {
   readonly values: ReadonlyMap<string, Value>;
-  /** Its members as JSON, each behind a comma. */
+  /** The members of the block as JSON, each behind a comma. */
   readonly json: Buffer;
 }
 

@@ -47,7 +47,7 @@ export class Manifest {
     return manifest;
   }
 
-  /** Those that some disk takes for the file of this path. */
+  /** The files that some disk takes for the one of this path. */
   named(path: string): readonly OutputWriteResultSchema[] {
     this.#byName ??= groupBy(this.files, ([key]) => folded(key));
     return (this.#byName.get(folded(path)) ?? []).map(([, known]) => known);

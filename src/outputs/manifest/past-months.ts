@@ -18,7 +18,7 @@ const HeadSchema = z.strictObject({
 });
 type Head = z.output<typeof HeadSchema>;
 
-/** All others: the receipt of a request, or what was known of a version under its path in the archive. */
+/** Every other line of a month: the receipt of a request, or what was known of a version under its path in the archive. */
 const RecordSchema = z.union([
   z.tuple([z.literal('receipt'), z.string(), ReceiptSchema]),
   z.tuple([z.literal('version'), z.string(), OutputWriteResultSchema]),

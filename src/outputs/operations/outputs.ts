@@ -21,7 +21,7 @@ export interface OutputServices extends OrphanServices {
     | undefined;
 }
 
-/** What leaves room for the fields around it. */
+/** Leaves room for the fields around the request. */
 const MAX_WRITE_BYTES = MAX_JSON_BYTES - 180;
 
 const authorOf = (agent: AgentRequestContext | undefined): OutputAttributionSchema =>
@@ -40,7 +40,7 @@ export function outputHandlers(services: OutputServices) {
   const placeOf = (agent: AgentRequestContext | undefined): OutputPlace =>
     agent ? { workspace: agent.workspace, configured: agent.root } : store.outputPlace();
 
-  /** Where it fails, what is there can be shown all the same. */
+  /** Where tidying up fails, what is there can be shown all the same. */
   const tidyUp = () =>
     putOrphansAside(services).catch((error) => console.error('Files of removed agents stay where they are:', error));
 

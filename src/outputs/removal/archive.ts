@@ -32,7 +32,7 @@ export async function archiveFiles(folder: OutputFolder, paths: readonly string[
     ...known.map(({ path }) => [path, null] as const),
     ...known.map(({ archivePath, entry }) => [archivePath, { ...entry, path: archivePath }] as const),
   ];
-  // It stays there from first to last: a later start finds it and brings the files back.
+  // What is staged stays there from first to last: a later start finds it and brings the files back.
   const staged = await folder.manifest.stage(id, manifest, { files: changes }).catch(failed);
   try {
     for (const { path, archivePath } of files) await moveToArchive(folder, path, archivePath);

@@ -62,7 +62,7 @@ function DirectoryState() {
   );
 }
 
-/** It comes and goes beside what stands there anyway, so that the rows below stay under the pointer. */
+/** The outcome comes and goes beside what stands there anyway, so that the rows below stay under the pointer. */
 function Outcome({ library }: { library: Library }) {
   const notice = useStore(library, (state) => state.notice);
   return (

@@ -98,7 +98,7 @@ export function AgentsPage({ api, view }: Props) {
   );
 }
 
-/** In a narrow window its icon has to do. */
+/** In a narrow window the icon of the button has to do. */
 const PageButton = ({ children, ...rest }: Omit<ButtonProps, 'children'> & { children: string }) => (
   <Button look="line" size="md" title={children} {...rest}>
     <span className="max-[720px]:sr-only">{children}</span>

@@ -6,7 +6,7 @@ import { useChats } from './use-chats.js';
 
 interface Props {
   agentId: string;
-  /** It was said in another conversation than the one that its chat shows by now. */
+  /** What stands in here was said in another conversation than the one that its chat shows by now. */
   isElsewhere?: boolean;
   children: ReactNode;
 }

@@ -32,7 +32,7 @@ export class KeptAttachments {
     return draftImages.length + draftFiles.length > 0 ? { draftImages, draftFiles } : undefined;
   }
 
-  /** From now on it has those of these drafts, and of the drafts that are still to be read. */
+  /** From now on the storage has the attachments of these drafts, and of those that are still to be read. */
   keep(drafts: readonly KeptDraft[]): void {
     const left = new Set(this.#stored);
     const keep = (place: string, item: Item): Stored => {

@@ -18,7 +18,7 @@ async function openCard() {
   await page.getByRole('tab', { name: 'Configuration' }).click();
   await page.getByRole('navigation', { name: 'Settings categories' }).getByText('Advanced').click();
   const card = page.getByRole('region', { name: 'Pi execution runtime' });
-  /** Those that can be pressed. */
+  /** The buttons that can be pressed. */
   const open = () => card.locator('button:not([aria-disabled])').allTextContents();
   return { host, page, card, open, runtime };
 }

@@ -27,11 +27,11 @@ interface Props {
   caption?: string;
   /** Beside the title. */
   aside?: ReactNode;
-  /** It holds a drawing or a table, which needs room. */
+  /** The panel holds a drawing or a table, which needs room. */
   isWide?: boolean;
   /** A drawing with its caption. */
   isFigure?: boolean;
-  /** It holds nothing but controls, for which paper has no use. */
+  /** The panel holds nothing but controls, for which paper has no use. */
   isControl?: boolean;
   children: ReactNode;
 }

@@ -37,7 +37,7 @@ export class FakeAccounts {
     return id;
   }
 
-  /** Gives these to an agent, and tells what stands in their way. */
+  /** Gives these accounts to an agent, and tells what stands in their way. */
   assign(agentId: string, ids: readonly string[], others: readonly ResourceIssueSchema[] = []): void {
     const lost = ids.filter((id) => !this.allowed.has(id));
     const issues = lost.map((id): ResourceIssueSchema => {

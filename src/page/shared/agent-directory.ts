@@ -18,14 +18,14 @@ export interface AgentDirectoryRow {
   defaultTask: string;
   status: 'Running' | 'Ready' | 'Needs setup';
   resourceIssueCount: number;
-  /** The conversation that its next message continues. */
+  /** The conversation that the next message to the agent continues. */
   sessionId: string | null;
   ownership: 'system' | 'user';
   revision: number;
   /** Null follows the default. */
   tier: ModelTierSchema | null;
   freshOnActivation: boolean;
-  /** The accounts that its settings let it use. */
+  /** The accounts that the agent's settings let it use. */
   allowedConnectionIds: readonly string[];
   icon: string | null;
   groupId: string | null;
@@ -66,8 +66,8 @@ export async function readAgentDirectory(
 type Summary = Data<'agents.list'>['agents'][number];
 
 /**
- * What follows on the first page, which tells how long they are. Each turn asks for twice as many: every answer has a long
- * way to go, and a thousand agents fill two hundred pages. Behind one that is shorter, the next turn begins anew.
+ * The agents behind the first page, which tells how long pages are. Each turn asks for twice as many: every answer has a
+ * long way to go, and a thousand agents fill two hundred pages. Behind one that is shorter, the next turn begins anew.
  */
 async function listFrom(api: Bridge, pageLength: number, signal?: AbortSignal): Promise<Summary[]> {
   const agents: Summary[] = [];

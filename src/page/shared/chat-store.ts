@@ -21,7 +21,7 @@ export interface ChatViewMessage {
   readonly id: string;
   readonly role: 'user' | 'assistant';
   readonly text: string;
-  /** It only tells that a tool was called. */
+  /** The message only tells that a tool was called. */
   readonly activity?: boolean;
 }
 

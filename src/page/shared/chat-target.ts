@@ -3,7 +3,7 @@ import { APPLICATION_NAME } from '../../contracts/application.js';
 import type { AgentDirectoryRow } from './agent-directory.js';
 import { phrase } from './language/translate.js';
 
-/** Whom a message can be for: an agent of the directory, or one of the two below until the directory has been read. */
+/** Whom a message can be for: an agent of the directory or, until that has been read, `ask` or `create`. */
 export type ChatTarget = Pick<AgentDirectoryRow, 'id' | 'name' | 'kind' | 'description'> &
   Partial<Pick<AgentDirectoryRow, 'tier' | 'freshOnActivation' | 'ownership' | 'icon'>>;
 

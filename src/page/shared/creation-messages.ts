@@ -33,7 +33,7 @@ export const requestText = (creationId: string, message: string): string =>
 const context =
   "and guides.read topic connector-creation. Continue this existing request; do not create a duplicate. Save clarified needs, capability mappings and connector/account/setup links on it. Preserve requested access and target timing. If custom source settings exist, keep their transport, executable/base URL and authentication choice; resolve auto authentication from documentation. Never request credentials in chat. Establish a bounded read-only identity probe when authentication requires one, and explain unsupported operations rather than silently dropping them. The user is in the Connections setup workspace, which contains review, authentication, app access and trial controls. Ask follow-up questions here; do not ask the user to switch to Ask or another page. Never approve access, activate a definition, confirm a result or execute an external write on the user's behalf.";
 
-/** The same message without all that was added to it. */
+/** The text of a message without all that was added to it. */
 export function writtenText(text: string): string {
   const [written = ''] = text.split(/\n\n(?:Fixed setup|Setup) context:/, 1);
   return written.split('\n').slice(1).join('\n');
@@ -42,7 +42,7 @@ export function writtenText(text: string): string {
 export const CONTINUE = 'Continue this saved setup.';
 export const VERIFY = 'Verify this connection using the saved task: ';
 
-/** The same for a conversation that is about other things too. */
+/** `writtenText` for a conversation that is about other things too. */
 export const withoutContext = (text: string): string =>
   /^\[Connection setup [^\]\n]+\]\n/.test(text) ? shownText({ role: 'user', text }) : (requestIn(text) ?? text);
 

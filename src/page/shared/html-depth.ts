@@ -1,4 +1,4 @@
-/** Browsers draw no deeper ones. Their parsers take seconds for thousands. */
+/** Browsers draw no deeper elements. Their parsers take seconds for thousands. */
 const MAX_DEPTH = 500;
 
 /** Elements that hold nothing, and those that end where the next of their kind begins. */
@@ -8,7 +8,7 @@ const closeThemselves = new Set(
     'p li dt dd option optgroup tr td th thead tbody tfoot colgroup rp rt html head body'
   ).split(' '),
 );
-/** What stands in them is no HTML. */
+/** Elements in which no HTML stands. */
 const texts = new Set(['script', 'style', 'textarea', 'title']);
 
 /** Whether elements lie too deep in each other to be drawn. Takes one look at the text. */

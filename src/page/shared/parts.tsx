@@ -9,11 +9,11 @@ import { lazily, loadsAs } from './screen.js';
 interface ResultProps {
   api: Bridge;
   executionStatus?: string | undefined;
-  /** Its execution has not succeeded, or not yet. */
+  /** The execution of the result has not succeeded, or not yet. */
   partial?: boolean;
   /** Takes little room, as in a conversation. */
   compact?: boolean;
-  /** Its text can be copied, or its path. */
+  /** The text of the result can be copied, or its path. */
   copyable?: boolean;
   /** Gets questions for the person to review. Without it they appear below the result. */
   onFollowup?: ((prompt: string) => void) | undefined;

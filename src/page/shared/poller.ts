@@ -12,11 +12,11 @@ export class Poller<Data> {
   constructor(
     private readonly read: (signal: AbortSignal) => Promise<Data>,
     private readonly onAnswer: OnAnswer<Data>,
-    /** How long to pause after an answer, or a failure. Without it, there is one read for each start. */
+    /** How long to pause after an answer, or a failure. If absent, there is one read for each start. */
     private readonly pauseMs?: (hasFailed: boolean) => number,
   ) {}
 
-  /** Until the function that it gives is called. Answers that come later are dropped. */
+  /** Reads until the function that it gives is called. Answers that come later are dropped. */
   start(): () => void {
     const watching = new AbortController();
     this.#watching = watching.signal;

@@ -5,7 +5,7 @@ export interface RecentItem {
   /** Unique within one list. */
   id: string;
   title: string;
-  /** The title is one: of a long one, the file name is shown. */
+  /** The title is a path: of a long one, the file name is shown. */
   isPath?: boolean;
   preview?: string;
   /** A date as text. */

@@ -11,7 +11,7 @@ function readIds(key: string): string[] | undefined {
   }
 }
 
-/** Those used last come first, all others follow by title. */
+/** Items that were used last come first, all others follow by title. */
 export function orderRecent<Item extends { id: string; title: string }>(items: readonly Item[], key: string): Item[] {
   const ranks = new Map(readIds(key)?.map((id, rank) => [id, rank]));
   const rank = ({ id }: Item) => ranks.get(id) ?? ranks.size;

@@ -12,7 +12,7 @@ export interface ScreenNavigation {
   workspace: string;
   /** An account to open. The same one can be asked for again: the number is then another. */
   accountFocus: { connectionId: string; nonce: number } | undefined;
-  /** The same for the setup of a connection that does not exist yet. */
+  /** A setup of a connection to open, which can be asked for again like an account. */
   creationFocus: { id: string; nonce: number } | undefined;
 
   /** Shows a tab, or a dialog above all that is open. */
@@ -27,7 +27,7 @@ export interface ScreenNavigation {
   openResources(section: ResourcesSection): void;
   openAccount(connectionId: string): void;
   openCreation(creationId: string): void;
-  /** Rejects when the agent is gone, as does the next one. Without it there are no such settings. */
+  /** Rejects when the agent is gone, as does `openConversation`. Absent where there are no such settings. */
   openAgentSettings?(agentId: string, category?: SettingsCategory): Promise<void>;
   openConversation(agentId: string): Promise<void>;
   openResult(agentId: string, executionId: string): void;

@@ -13,7 +13,7 @@ export interface DialogProps extends PanelProps {
 
 export interface Tab {
   id: string;
-  /** In English, as is the title below. */
+  /** In English, like `title`. */
   label: string;
   /** What the tab shows. It stays as it is while another tab is in front. */
   Panel?: ComponentType<PanelProps>;
@@ -22,7 +22,7 @@ export interface Tab {
 }
 
 export interface DialogEntry<Props = object> {
-  /** Names it while its content cannot. */
+  /** Names the dialog while its content cannot. */
   title: string;
   Dialog: ComponentType<DialogProps & Props>;
 }
@@ -32,7 +32,7 @@ export type DialogEntries = { readonly [Id in keyof Dialogs]?: DialogEntry<Dialo
 export interface Screen {
   tab?: Tab;
   dialogs?: DialogEntries;
-  /** What it contributes to other screens. */
+  /** What the screen contributes to other screens. */
   parts?: PartComponents;
 }
 
@@ -62,7 +62,7 @@ export function loadsAs<Shown extends object>(shown: Shown, content: object): Sh
   return shown;
 }
 
-/** Loads it before anybody wants to see it. When that fails, whoever opens it hears of it. */
+/** Loads a component before anybody wants to see it. When that fails, whoever opens it hears of it. */
 export const loadEarly = (component: object | undefined): Promise<unknown> | undefined =>
   component &&
   early

@@ -5,9 +5,9 @@ import { Store, useStore } from './store.js';
 export interface Acting<Name extends string = string> {
   /** The action under way. */
   busy: Name | undefined;
-  /** Why the last one failed. */
+  /** Why the last action failed. */
   error: string;
-  /** What the last one came to. */
+  /** What the last action came to. */
   notice?: string | undefined;
 }
 
@@ -30,7 +30,7 @@ export async function act<Name extends string>(store: Store<Acting<Name>>, busy:
 
 export interface Acts<Name extends string> extends Acting<Name> {
   act: (name: Name, work: Work, lost?: string) => Promise<void>;
-  /** The user has seen how the last one went, or has changed what it was about. */
+  /** The user has seen how the last action went, or has changed what it was about. */
   clear: () => void;
 }
 

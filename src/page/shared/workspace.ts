@@ -19,7 +19,7 @@ export interface WorkspaceState {
   directoryLoading: boolean;
   /** Whose conversation the Agents tab shows. */
   selected: string | undefined;
-  /** The same agent as the last page knew it, until the agents have been read. */
+  /** The `selected` agent as the last page knew it, until the agents have been read. */
   remembered: ChatTarget | undefined;
   visits: Visits;
 }
@@ -36,7 +36,7 @@ export interface Workspace {
   readonly actions: {
     reportFollowup(prompt: string, agentId?: string): void;
     runSavedTask(agent: AgentDirectoryRow): void;
-    /** Rejects with the reason, as does the next one. */
+    /** Rejects with the reason, as does `deleteAgent`. */
     changeProfile(agent: Agent, tier: ModelTierSchema | null): Promise<void>;
     deleteAgent(agent: Agent): Promise<void>;
   };

@@ -10,7 +10,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** A dialog too: nothing else can be reached from above another one. */
+/** Says in a dialog that another one could not be shown: from above a dialog, nothing else can be reached. */
 export const FailedDialog = ({ title, error, onClose }: Props) => (
   <Dialog title={t(title)} width="confirm" onClose={onClose}>
     <Notice tone="bad" actions={<Button onClick={() => location.reload()}>{t('Retry')}</Button>}>

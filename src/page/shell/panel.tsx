@@ -6,7 +6,7 @@ import { ActiveTab } from '../shared/use-active.js';
 interface Props {
   id: string;
   shown: boolean;
-  /** The user presses a key or a button in it. */
+  /** The user presses a key or a button in the panel. */
   onUse?: () => void;
   children: ReactNode;
 }

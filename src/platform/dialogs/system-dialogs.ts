@@ -16,7 +16,7 @@ export interface DialogRun<Answer> {
 /** A program that shows dialogs. Texts reach it as whole arguments or values, never through a shell. */
 export interface DialogProgram {
   program: string;
-  /** Whether it has ended for another reason than the user's answer. Not every program tells. */
+  /** Whether the program has ended for another reason than the user's answer. Not every one tells. */
   failed?(exitCode: number, complaint: string): boolean;
   /** What to change in the environment for another try when it has failed. */
   otherwise?: Readonly<Record<string, string>>;

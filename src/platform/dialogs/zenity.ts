@@ -13,7 +13,7 @@ const filterOf = (filter?: FileFilter) => (filter ? [`--file-filter=${filter.nam
 /** A single underscore would mark the letter that follows as the key of the button. */
 const label = (text: string) => text.replaceAll('_', '__');
 
-/** Otherwise the dialog opens in the folder that the application was started in. */
+/** With a mere name, the dialog would open in the folder that the application was started in. */
 const proposal = (path: string) => `--filename=${isAbsolute(path) ? path : join(homedir(), path)}`;
 
 /** The dialogs of GTK. */

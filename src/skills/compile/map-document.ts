@@ -12,7 +12,7 @@ const PAGE_LINES_CHARS = 1_800;
 export interface MapParts {
   readonly id: string;
   readonly title: string;
-  /** Those that list a document make it a child. */
+  /** Lines that list a document make it a child. */
   readonly lines: readonly string[];
   readonly citation?: SourceCitation;
   readonly level?: NavDocument['level'];

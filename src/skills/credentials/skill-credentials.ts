@@ -18,7 +18,7 @@ const NOT_FOUND = 'Credential not found.';
 
 export interface LoginOptions {
   readonly accessToken?: string | undefined;
-  /** True without it. */
+  /** True unless said otherwise. */
   readonly openBrowser?: boolean | undefined;
 }
 

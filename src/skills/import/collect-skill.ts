@@ -11,7 +11,7 @@ import { kindOf, readFile, readFolder } from './read-path.js';
 
 /** A longer text is better read page by page. */
 const MAX_PLAIN_CHARS = 3_000;
-/** A text of that name which is shorter must be a skill that somebody forgot to describe. */
+/** A shorter "SKILL.md" must be a skill that somebody forgot to describe. */
 const MIN_DOCUMENT_CHARS = 400;
 
 export interface SkillSource {

@@ -14,7 +14,7 @@ export interface UndescribedSkill {
   readonly name: string;
   readonly method: SkillCreationMethodSchema;
   readonly source: string;
-  /** What the user says that it is for; may be empty. */
+  /** What the user says that the skill is for; may be empty. */
   readonly userDescription: string;
   readonly currentDescription: string;
   readonly skillMd: string;

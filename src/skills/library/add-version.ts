@@ -9,13 +9,13 @@ const MAX_VERSIONS = 20;
 /** A version that was made of some source and is not in the library yet. */
 export interface NewVersion extends Omit<LibraryVersionSchema, 'createdAt'> {
   readonly packed: PackedFiles;
-  /** How it was made. */
+  /** How the version was made. */
   readonly method: SkillCreationMethodSchema;
 }
 
 /** What a version is added to, and what the user sets on the way. */
 export interface ImportTarget {
-  /** Without it, the skill that has the same files, or a new one. */
+  /** Without an id, the skill that has the same files, or a new one. */
   readonly id?: string;
   readonly expectedVersion?: string;
   readonly method?: SkillCreationMethodSchema;

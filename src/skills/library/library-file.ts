@@ -33,7 +33,7 @@ export class LibraryFile {
 
   constructor(private readonly path: string) {}
 
-  /** As the file is now. An unchanged one costs a look at its entry. */
+  /** The skills as they are in the file now. An unchanged one costs a look at its entry. */
   async read(): Promise<Skills> {
     const stamp = await fileStamp(this.path);
     if (stamp === undefined) return [];

@@ -19,7 +19,7 @@ const Files = textMap(z.string());
 export interface ReadLibrary {
   readonly stamp: string;
   readonly skills: readonly StoredSkill[];
-  /** In which the texts of the skills lie. A thread that gives it away gives them too, without copying them. */
+  /** The bytes in which the texts of the skills lie. A thread that gives them away gives the texts too, without copying. */
   readonly bytes?: Uint8Array;
 }
 

@@ -3,7 +3,7 @@ import { canonicalJson, sha256 } from '../../kernel/json.js';
 /** The texts of one version of a skill, by their paths. */
 export type SkillFiles = ReadonlyMap<string, string>;
 
-/** The same as compact JSON in one fixed order, which is how the library keeps it. Its digest names the version. */
+/** `SkillFiles` as compact JSON in one fixed order, which is how the library keeps them. Its digest names the version. */
 export type PackedFiles = Uint8Array;
 
 export const packFiles = (files: SkillFiles): PackedFiles => Buffer.from(canonicalJson(Object.fromEntries(files)));

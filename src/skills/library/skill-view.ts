@@ -2,9 +2,9 @@ import { LibrarySkillSchema, type SkillTestReceiptSchema } from '../../contracts
 import { cutText } from '../../kernel/text.js';
 
 const DESCRIPTION_CHARS = 300;
-/** Of a reply, which has room for a skill, a receipt and little more. */
+/** How much a reply has of a proposal: it has room for a skill, a receipt and little more. */
 const PROPOSAL_BYTES = 16_000;
-/** Where there is room for little more than that there is one. */
+/** How much there is of a proposal where there is room for little more than that there is one. */
 export const SHORT_PROPOSAL_BYTES = 300;
 
 /** What others see of a skill: of earlier versions only that they exist, and of long texts the beginning. */

@@ -57,7 +57,7 @@ export class PiPlugins {
     return { items, nextOffset: end < receipts.length ? end : null };
   }
 
-  /** What was removed is not among them. */
+  /** All packages but those that were removed. */
   async listAll(): Promise<PiPluginSchema[]> {
     const receipts = (await this.#read()).toReversed().filter(({ status }) => status !== 'removed');
     return receipts.map((receipt) => this.#view(receipt));

@@ -14,7 +14,7 @@ export type PluginReceipt = z.output<typeof PluginReceipt>;
 /** A package that comes with the application. */
 export interface ShippedPlugin {
   readonly id: string;
-  /** "npm:", its name, "@" and its version. */
+  /** "npm:", the name of the package, "@" and its version. */
   readonly source: string;
   readonly path: string;
 }

@@ -11,9 +11,9 @@ export interface Confinement {
   readonly inputs: readonly string[];
   /** Trees that nobody reads, although they may lie in an input. */
   readonly closed: readonly string[];
-  /** They can be read wherever they lie. */
+  /** Files that can be read wherever they lie. */
   readonly credentialFiles: readonly string[];
-  /** Without it, nothing reaches the network or what the agent goes by in its next runs. */
+  /** When false, nothing reaches the network or what the agent goes by in its next runs. */
   readonly isOpen: boolean;
 }
 

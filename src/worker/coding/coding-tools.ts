@@ -24,7 +24,7 @@ import { createReadTool } from '../tools/read-tool.js';
 import type { ResourceSnapshot } from '../tools/resource-snapshot.js';
 import { SeenFiles } from './seen-files.js';
 
-/** They outlive an execution. A conversation that lasts longer than its process reads again before it writes over anything. */
+/** Outlives an execution. A conversation that lasts longer than its process reads again before it writes over anything. */
 const seen = new SeenFiles();
 
 /** The runtime's own tools, with all that the user may do. Of the agent's resources they show what it began with. */

@@ -23,7 +23,7 @@ export interface PiCoding extends CodingParts {
   readonly createLoader: (watching: Watching) => Promise<DefaultResourceLoader>;
 }
 
-/** They go on from one execution to the next. */
+/** The servers go on from one execution to the next. */
 const mcpServers = new McpServers();
 
 export async function preparePiCoding(

@@ -50,6 +50,6 @@ export function brandedSystemPrompt(tools: ReadonlySet<string>, displayName: str
   return [...paragraphs, name.join(' ')].join('\n');
 }
 
-/** For a session with these tools. Runs that belong to no agent have no context. */
+/** The prompt of a session with these tools. Runs that belong to no agent have no context. */
 export const createSystemPrompt = (tools: ReadonlySet<string>, context?: AgentContext): string =>
   [brandedSystemPrompt(tools, context?.brandName), ...(context ? contextSections(tools, context) : [])].join('\n');

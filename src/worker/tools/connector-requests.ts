@@ -22,7 +22,7 @@ export interface ConnectorRequest {
   readonly input: z.ZodObject;
   /** The field that names the account. */
   readonly account: 'id' | 'connectionId';
-  /** What the model is told of that field. */
+  /** What the model is told of the `account` field. */
   readonly accountText?: string;
   /** Sent along with what the model says. */
   readonly fixed?: Readonly<Record<string, string>>;

@@ -9,7 +9,7 @@ import type { ResourceSnapshot } from './resource-snapshot.js';
 /** Whether the agent may read all of these files now, or at least hear their names. The answer can change at any time. */
 export type AuthorizeFileRead = (paths: readonly string[], namesOnly?: boolean) => Promise<boolean>;
 
-/** None of them can be left out: a guard that is missing would let everything pass. */
+/** No option can be left out: a guard that is missing would let everything pass. */
 export interface GuardOptions {
   readonly authorize: AuthorizeFileRead;
   /** Asked before one of the agent's own instructions, skills or scripts gets another text. */
@@ -80,7 +80,7 @@ export class FileGuard {
     };
   }
 
-  /** The same place as all others here write it: as in `cwd` among the agent's own files, without links elsewhere. */
+  /** The path as all others here write it: as in `cwd` among the agent's own files, without links elsewhere. */
   placeOf(path: string): string {
     const { written, real } = this.#root;
     if (isInside(written, path)) return path;
@@ -89,7 +89,7 @@ export class FileGuard {
     return folder ? movedInto(folder.written, folder.real, path) : path;
   }
 
-  /** Whether the rules let it be read. `check` asks the host as well. */
+  /** Whether the rules let the path be read. `check` asks the host as well. */
   isOpen(path: string): boolean {
     return this.#refusalOf(path, 'read') === undefined;
   }
@@ -134,7 +134,7 @@ export class FileGuard {
     return this.#hasTool(refusal.tool) ? refusal.text : refusal.otherwise;
   }
 
-  /** Those that the host allows. One question for all; only after a no are there more, to find out whom it is meant for. */
+  /** The paths that the host allows. One question for all; only after a no are there more, to find out which it means. */
   async authorized(paths: readonly string[], namesOnly?: boolean): Promise<readonly string[]> {
     if (paths.length === 0 || (await this.#mayRead(paths, namesOnly))) return paths;
     if (paths.length === 1) return [];

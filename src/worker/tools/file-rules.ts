@@ -17,12 +17,12 @@ interface Access {
 export interface Places {
   readonly system: NodeJS.Platform;
   readonly root: string;
-  /** Those of all agents, folded: as they are written, and without links. */
+  /** The folders of all agents, folded: as they are written, and without links. */
   readonly agentsFolders: readonly string[];
   readonly packages: readonly string[];
   readonly outputs: readonly string[];
   readonly inputs: readonly string[];
-  /** Folded too. */
+  /** Folded like `agentsFolders`. */
   readonly dataDirectories: readonly string[];
   readonly isVersioned: boolean;
   readonly isSystemAgent: boolean;

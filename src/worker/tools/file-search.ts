@@ -115,7 +115,7 @@ async function* readAhead(found: readonly FoundFile[], read: (file: FoundFile) =
 
 interface Match {
   readonly line: Line;
-  /** Where it begins in the file. */
+  /** Where the match begins in the file. */
   readonly at: number;
 }
 

@@ -9,7 +9,7 @@ import type { OwnTool } from './own-tool.js';
 export type InvokeOperation = (callId: string, request: OperationCall, signal?: AbortSignal) => Promise<Envelope>;
 
 const name = 'ruruvevev';
-/** What some of the texts call it that the model reads. */
+/** What some of the texts that the model reads call the tool. */
 const otherName = 'voprascli';
 
 const description = [

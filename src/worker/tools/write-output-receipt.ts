@@ -8,7 +8,7 @@ export const WRITE_NOTE =
   'Output published with layout/quality warnings in data.diagnostics.warnings. If this is your first draft and you can resolve these warnings using known facts without inventing data, revise and republish once; otherwise proceed.';
 
 interface Published {
-  /** What the model reads; it may add to it. */
+  /** What the model reads; the tool may add to it. */
   readonly envelope: Envelope;
   readonly output: OutputWriteResultSchema;
   /** Whether the model is to be asked for a better version. */

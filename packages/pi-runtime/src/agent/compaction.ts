@@ -104,7 +104,7 @@ export async function compact(
   return { summary, firstKeptId: messages[first]?.id ?? null };
 }
 
-/** Never a result: it would be parted from its call. */
+/** Where the kept messages begin. Never with a result: it would be parted from its call. */
 function firstKept(messages: readonly Message[], budget: number): number {
   let first = messages.length;
   let tokens = 0;

@@ -25,7 +25,7 @@ export interface AgentSessionOptions {
   /** The names of the tools that the model may use; all by default. */
   readonly tools?: '*' | readonly string[];
   readonly excludeTools?: readonly string[];
-  /** They take the place of others with the same name. */
+  /** Tools that take the place of others with the same name. */
   readonly customTools?: readonly Tool[];
   readonly settingsManager?: SettingsManager;
   /** The conversation to go on with. By default a new one that ends with the process. */

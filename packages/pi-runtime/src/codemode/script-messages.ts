@@ -7,7 +7,7 @@ export interface ScriptTask {
 
 export interface ScriptQuestion {
   readonly id: number;
-  /** Without it, the text is what to search for among the tools. */
+  /** If absent, the text is what to search for among the tools. */
   readonly tool?: string;
   /** JSON of the arguments. */
   readonly text: string;

@@ -62,7 +62,7 @@ export class McpServer {
     });
   }
 
-  /** Also ends one that has yet to answer for the first time. */
+  /** Also ends a server that has yet to answer for the first time. */
   async close(): Promise<void> {
     await this.process?.close();
   }

@@ -3,15 +3,15 @@ import type { Api } from '../types.js';
 export interface ProviderDefinition {
   readonly id: string;
   readonly name: string;
-  /** The environment variable of its key; a subscription has none and needs a sign-in. */
+  /** The environment variable of the provider's key; a subscription has none and needs a sign-in. */
   readonly keyVariable?: string;
   readonly api: Api;
   readonly baseUrl: string;
-  /** Its name in the price list. */
+  /** The provider's name in the price list. */
   readonly prices: string;
-  /** Which entries of the price list it still serves under that id. */
+  /** Which entries of the price list the provider still serves under their ids. */
   readonly offers: RegExp;
-  /** What its own ids have in front of the price list's. */
+  /** What the provider's own ids have in front of the price list's. */
   readonly idPrefix?: string;
 }
 

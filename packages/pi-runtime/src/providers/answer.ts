@@ -13,7 +13,7 @@ import { type Told, usageSoFar } from './usage.js';
 
 /** No model says so much, but some servers repeat themselves for ever. */
 const MAX_CHARACTERS = 4_000_000;
-/** Of lists and objects in the arguments of a call. */
+/** How deep lists and objects may lie in the arguments of a call. */
 const MAX_DEPTH = 500;
 
 /** A text or thinking that still grows. It takes its place in the message with its first words. */
@@ -22,9 +22,9 @@ type Block = { part: TextPart | ThinkingPart; index?: number };
 /** Gathers what a provider package streams into one message and tells each step of it. */
 export class Answer {
   readonly content: AssistantMessage['content'] = [];
-  /** Why it ended, and what it cost. */
+  /** Why the answer ended, and what it cost. */
   finish: Extract<StreamPart, { type: 'finish' }> | undefined;
-  /** What was told of its cost before that. */
+  /** What was told of the cost before the answer ended. */
   soFar: Told | undefined;
   /** The first error that came inside the stream. */
   error: unknown;

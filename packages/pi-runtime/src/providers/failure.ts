@@ -14,7 +14,7 @@ const OVERFLOW =
 /** Answered with 429: the request holds more tokens than a new account may send in a minute. No waiting changes that. */
 const OVER_ALLOWANCE = /request too large/i;
 const BAD_KEY = /api.?key.{0,20}(not valid|invalid)|(invalid|incorrect) api.?key/i;
-/** Answered with 429 as well, but waiting a few seconds does not help. */
+/** Answered with 429 like too many requests at once, but waiting a few seconds does not help. */
 const USED_UP = /insufficient_quota|usage_(limit|not_included)|billing|credit/i;
 /** The model has slipped in a call, which the provider checks itself. It rarely does so twice. */
 const SLIP = /failed to call a function|tool call validation failed/i;

@@ -67,13 +67,13 @@ export function withDefinitions(schema: Schema): Schema {
   return { ...referring, $defs: { ...referring.$defs, ...Object.fromEntries(found) } };
 }
 
-/** They hold schemas by name. */
+/** Fields that hold schemas by name. */
 const DEFINED = new Set(['$defs', 'definitions']);
 const eachOf = (schemas: unknown): Schema =>
   Object.fromEntries(Object.entries(schemas ?? {}).map(([name, schema]) => [name, googleSchema(schema)]));
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
-/** Both at once, as far as one schema can say it. */
+/** What both schemas say at once, as far as one can say it. */
 export const joined = (one: Schema, other: Schema): Schema => ({
   ...other,
   ...one,

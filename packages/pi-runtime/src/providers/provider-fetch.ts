@@ -20,7 +20,7 @@ const proxiesNow = (): string =>
   PROXY_VARIABLES.map((name) => process.env[name] ?? process.env[name.toUpperCase()]).join('\n');
 /** Most programs take "proxy.example:8080", too, and so it stands in many an environment. */
 const asAddress = (proxy = ''): string => (/^$|:\/\//.test(proxy) ? proxy : `http://${proxy}`);
-/** The last one only says what needs none. */
+/** Whether a proxy is named: the last variable only says what needs none. */
 const hasProxy = (proxies = proxiesNow()): boolean => proxies.split('\n').slice(0, 2).join('') !== '';
 
 /** Connections that go through the proxy which the environment names, read again when it changes. */

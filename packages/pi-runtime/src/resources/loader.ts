@@ -28,7 +28,7 @@ export interface LoadedExtensions {
 interface ExtensionError {
   readonly path: string;
   readonly error: string;
-  /** It may still come to its end, for a later session. */
+  /** The extension may still finish loading, for a later session. */
   readonly isLate?: true;
 }
 
@@ -93,7 +93,7 @@ export class DefaultResourceLoader implements ResourceLoader {
   }
 }
 
-/** One that fails leaves nothing behind and does not keep the others from loading. */
+/** An extension that fails leaves nothing behind and does not keep the others from loading. */
 async function loadExtensions(factories: readonly ExtensionFactory[]): Promise<LoadedExtensions> {
   const runner = new ExtensionRunner();
   const errors: ExtensionError[] = [];

@@ -17,7 +17,7 @@ export async function* piecesOf(content: FileContent, signal?: AbortSignal): Asy
   }
 }
 
-/** The same for a text, in UTF-8 whatever its byte-order mark says. */
+/** `piecesOf` for a text, in UTF-8 whatever its byte-order mark says. */
 export async function* textPiecesOf(content: FileContent, signal?: AbortSignal): AsyncGenerator<Uint8Array> {
   let decoder: TextDecoder | undefined;
   let isStart = true;
@@ -34,7 +34,7 @@ export function toUtf8(bytes: Buffer): Buffer {
   return decoder ? Buffer.from(decoder.decode(bytes)) : bytes;
 }
 
-/** Whether it is text, but none of its letters outside ASCII is one in UTF-8. */
+/** Whether the bytes are text, but none of their letters outside ASCII is one in UTF-8. */
 const isLatin1 = (bytes: Buffer): boolean =>
   !isUtf8(bytes) && !bytes.includes(0) && !/[\u0080-\ufffc]/.test(bytes.toString());
 

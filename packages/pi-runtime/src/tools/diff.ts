@@ -63,7 +63,7 @@ function changedBlocks(text: string, replacements: readonly Replacement[]): Bloc
   return blocks;
 }
 
-/** Without the lines that are the same at both ends. */
+/** A block without the lines that are the same at both ends. */
 function trimmed(line: number, before: readonly string[], after: readonly string[]): Block {
   const shorter = Math.min(before.length, after.length);
   let same = 0;

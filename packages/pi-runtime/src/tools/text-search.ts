@@ -66,7 +66,7 @@ export class TextSearch {
 }
 
 interface Lines {
-  /** Number of the first of them, counted from 1. */
+  /** Number of the first line, counted from 1. */
   readonly first: number;
   readonly lines: readonly string[];
 }

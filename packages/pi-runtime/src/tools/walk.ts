@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { IgnoreRules } from './ignore.js';
 
 const LEFT_OUT = new Set(['.git', 'node_modules']);
-/** Not files on a disk; some of them have no end. */
+/** Folders whose files are on no disk; some of these have no end. */
 const VIRTUAL = new Set(['/proc', '/sys', '/dev']);
 
 /**

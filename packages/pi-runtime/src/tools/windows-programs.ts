@@ -8,7 +8,7 @@ import crossSpawn from 'cross-spawn';
 /** A program that comes with Windows. */
 export const windowsProgram = (...path: string[]): string => join(process.env.SystemRoot ?? 'C:\\Windows', ...path);
 
-/** Starts a program by its path or name. Many are scripts for cmd.exe there, which `spawn` refuses. */
+/** Starts a program by its path or name. Many are scripts for cmd.exe on Windows, which `spawn` refuses. */
 export function spawnOnWindows(program: string, args: readonly string[], options: SpawnOptions): ChildProcess {
   const path = /[\\/]/.test(program) ? program : findOnPath(program, options.env);
   if (path) return crossSpawn(path, args, { ...options, windowsHide: true });

@@ -15,7 +15,7 @@ export class ExactNumber {
 
 /** A string, or a number outside of one. */
 const tokens = /"[^"\\]*(?:\\.[^"\\]*)*"|-?\d[\d.eE+-]*/g;
-/** Every other number is kept as it is. */
+/** Finds each number that could lose digits. Every other one is kept as it is. */
 const longNumber = /[\d.]{16}|\d[eE][+-]?\d{3}/;
 
 /** Like `JSON.parse`, but no number loses digits. */
@@ -38,7 +38,7 @@ export function writeExactly(value: unknown): string {
   return text.includes(mark) ? text.replaceAll(new RegExp(`"${mark}([^"]*)"`, 'g'), '$1') : text;
 }
 
-/** Without the zeros around them, which say nothing. */
+/** The digits of a number without the zeros around them, which say nothing. */
 function digitsOf(number: string): string {
   const digits = number.replace(/^-|[eE].*$|\./g, '').replace(/^0+/, '');
   let end = digits.length;

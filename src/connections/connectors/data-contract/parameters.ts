@@ -21,7 +21,7 @@ export function parameters(
 
 function fits({ type, required, choices }: InputFieldSchema, value: unknown): boolean {
   if (value === undefined) return !required;
-  // It has lost its last digits on the way here, and would name another record than the one that is meant.
+  // A number this large has lost its last digits on the way here, and would name another record than the one meant.
   const isRounded = Number.isInteger(value) && !Number.isSafeInteger(value);
   return hasType(value, type) && !isRounded && (choices?.some((choice) => choice === value) ?? true);
 }

@@ -30,7 +30,7 @@ export const render = (template: string, values: TemplateValues, { encode = fals
     return encode ? encodeURIComponent(text.replace(/\p{Surrogate}/gu, '\ufffd')) : text;
   });
 
-/** The same, but a template that is nothing but a placeholder gives the value with its type. */
+/** Like `render`, but a template that is nothing but a placeholder gives the value with its type. */
 export function renderValue(template: string, values: TemplateValues): Scalar {
   const [key] = placeholders(template);
   return template === `{{${key}}}` && key !== undefined ? scalarOf(key, values) : render(template, values);

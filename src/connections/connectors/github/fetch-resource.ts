@@ -12,9 +12,9 @@ type Item = Record<string, unknown>;
 export interface ResourceRequest {
   readonly repository: string;
   readonly resource: GhResource;
-  /** Of one issue or pull request. */
+  /** The number of an issue or pull request. */
   readonly number?: number | undefined;
-  /** Of a list; the first without it. */
+  /** The page of a list; the first one if absent. */
   readonly page?: number | undefined;
 }
 

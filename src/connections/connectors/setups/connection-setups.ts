@@ -142,7 +142,7 @@ export class ConnectionSetups {
     }
   }
 
-  /** What else earlier versions counted may change from now on. */
+  /** Keeps an accepted result as it is written now: what else earlier versions counted may change from now on. */
   async #renew({ id }: Setup, { fingerprint, renewedFingerprint: resultFingerprint }: SetupEvidence): Promise<void> {
     if (resultFingerprint === undefined) return;
     const renewed = (setup: Setup) =>

@@ -32,9 +32,9 @@ export interface SetupEvidence {
   readonly checked: boolean;
   readonly accessApproved: boolean;
   readonly prepared: boolean;
-  /** Another one when account, agent or approval have changed: a result of before then no longer counts. */
+  /** Changes with the account, the agent and the approval: a result of before then no longer counts. */
   readonly fingerprint: string;
-  /** The same as it is written now, where the result was accepted by an earlier version. */
+  /** The fingerprint as it is written now, where the result was accepted by an earlier version. */
   readonly renewedFingerprint?: string;
 }
 

@@ -26,7 +26,7 @@ export interface ConnectorCall {
 export interface ConnectorAnswer {
   /** As the operation has declared it. */
   readonly value: unknown;
-  /** The same as a text: JSON, unless the operation answers with a text. */
+  /** The `value` as a text: JSON, unless the operation answers with a text. */
   readonly content: string;
   readonly source: string;
 }

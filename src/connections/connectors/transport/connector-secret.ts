@@ -3,7 +3,7 @@ import type { TransportDefinitionSchema } from '../../../contracts/connections/t
 
 const StoredSchema = z.strictObject({ place: z.string(), secret: z.string() });
 
-/** A definition can be saved again, and then name another one. */
+/** What a secret is for. A definition can be saved again, and then name another place. */
 const placeOf = ({ transport, baseUrl, executable }: TransportDefinitionSchema): string =>
   JSON.stringify([transport, baseUrl, executable]);
 
@@ -11,7 +11,7 @@ const placeOf = ({ transport, baseUrl, executable }: TransportDefinitionSchema):
 export const sealedFor = (definition: TransportDefinitionSchema, secret: string): string =>
   JSON.stringify({ place: placeOf(definition), secret } satisfies z.output<typeof StoredSchema>);
 
-/** Undefined when it was saved for another place. */
+/** The stored secret, unless it was saved for another place. */
 export function secretFor(definition: TransportDefinitionSchema, stored: string): string | undefined {
   try {
     const { place, secret } = StoredSchema.parse(JSON.parse(stored));

@@ -3,7 +3,7 @@ import { parse } from 'node:path';
 import { ProgramError, runProgram } from '../../../kernel/run-program.js';
 import { ConnectionReadError } from '../../errors.js';
 
-/** For a command and for an HTTP request. */
+/** The time that a command may take, and an HTTP request. */
 export const CALL_MS = 30_000;
 export const MAX_ANSWER_BYTES = 2 ** 20;
 

@@ -16,7 +16,7 @@ import { type ConnectorAnswer, type ConnectorCall, ConnectorCalls, hasSecret, op
 import { sealedFor } from './connector-secret.js';
 import { TransportChanges } from './transport-changes.js';
 
-/** The user can do something about these, and is about to. */
+/** Obstacles that the user can remove, and is about to. */
 const waitingForUser: ReadonlySet<ReadObstacle> = new Set(['needs-login', 'unreachable', 'client-not-configured']);
 
 /** Serves the accounts of programs and web services that the user has described. */

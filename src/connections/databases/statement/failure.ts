@@ -16,7 +16,7 @@ const connection: Readonly<Record<ServerFault, StatementFailure>> = {
   address: 'server-unreachable',
 };
 
-/** For what is no matter of the statement. */
+/** The fault when something failed that is no matter of the statement. */
 export function connectionFault(error: { code?: unknown; cause?: unknown }): Fault {
   const { cause } = error;
   const [reason] = cause instanceof AggregateError ? cause.errors : [cause]; // one for each address of the server

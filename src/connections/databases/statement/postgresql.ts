@@ -48,7 +48,7 @@ export async function run(
   }
 }
 
-/** For this one transaction. As options of the connection, poolers in front of servers refuse them. */
+/** Settings for this one transaction. As options of the connection, poolers in front of servers refuse them. */
 const settingsFor = (timeoutMs: number): string =>
   Object.entries({
     statement_timeout: timeoutMs,
@@ -81,7 +81,7 @@ function clientFor({ config, password }: StatementFor<'postgresql'>, limits: pg.
 }
 
 const CANCEL_REQUEST = 80_877_102;
-/** It comes to nothing when it overtakes the statement. */
+/** A request to cancel comes to nothing when it overtakes the statement. */
 const CANCEL_AGAIN_MS = 200;
 
 /**

@@ -3,7 +3,7 @@ import type { CollectedRows } from './collected-rows.js';
 import { connectionFault, type Fault, nameIn } from './failure.js';
 import { type Cell, StatementError, type StatementFailure, type StatementFor } from './statement.js';
 
-/** The client would round the values of these. */
+/** Types whose values the client would round. */
 const exactNumeric = /^(?:decimal|numeric|money|smallmoney)/i;
 
 export async function run(

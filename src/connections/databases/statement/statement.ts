@@ -48,7 +48,7 @@ export type StatementFailure =
   | 'division-by-zero'
   | 'query-failed';
 
-/** Its only answer. The texts of servers stay in there. */
+/** The only answer of the process. The texts of servers stay in there. */
 export type StatementReply = ({ readonly ok: true } & StatementResult) | ({ readonly ok: false } & Fault);
 
 export class StatementError extends Error {

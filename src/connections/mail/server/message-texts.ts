@@ -2,7 +2,7 @@ import type { ImapFlow, MessageStructureObject } from 'imapflow';
 import { isHtml, isReadable, leavesOf, type MailPart, textsOf } from '../mail-parts.js';
 import { readHeaders, readText } from './mail-source.js';
 
-/** Of all texts of a message. */
+/** The limit for all texts of a message together. */
 const MAX_BYTES = 2 ** 18;
 /** Whoever writes more pieces of text around pictures writes no mail. */
 const MAX_TEXTS = 20;

@@ -28,7 +28,7 @@ export function visualWidth(text: string): number {
   return width;
 }
 
-/** As it stands between the quotation marks of a warning. */
+/** A text as it stands between the quotation marks of a warning. */
 export function clip(text: string, maxLength = 18): string {
   const line = text.replace(/\s+/g, ' ').trim();
   return line.length > maxLength ? `${beginning(line, maxLength - 1)}…` : line;
@@ -41,5 +41,5 @@ export function finalize(warnings: Iterable<string>): OutputDiagnosticsSchema {
   return { status: kept.length > 0 ? 'needs_polish' : 'good', warnings: kept };
 }
 
-/** Without half a character at its end. */
+/** The first characters of a text, never with half of one at the end. */
 const beginning = (text: string, length: number): string => text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');

@@ -45,7 +45,7 @@ const edge = z.strictObject({
   dashed: z.boolean().default(false),
 });
 
-/** Of a network's devices and links as well as of a flow's steps and branches. */
+/** A diagram of a network's devices and links, or of a flow's steps and branches. */
 export const diagramProps = z
   .strictObject({
     title: label,

@@ -47,7 +47,7 @@ export const reportProps = {
 } as const;
 export type ElementType = keyof typeof reportProps;
 
-/** Of an element. Other elements refer to it. */
+/** Names an element. Other elements refer to it. */
 export const elementKey = text(1, 80);
 
 const noChildren = z.array(z.string()).max(0, 'Only Stack and ReportCard have children.').default([]);

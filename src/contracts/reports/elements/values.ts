@@ -5,7 +5,7 @@ export const label = text(1, 160);
 
 export const statusEnum = z.enum(['healthy', 'warning', 'critical', 'info', 'neutral', 'unknown']);
 export const toneEnum = z.enum(['info', 'success', 'warning', 'critical', 'neutral']);
-/** Of a place on a map, and of what a diagram shows. */
+/** The health of a place on a map, or of what a diagram shows. */
 export const healthEnum = z.enum(['healthy', 'warning', 'critical', 'unknown']);
 
 const MAX_CELL_CHARS = 2_000;

@@ -7,12 +7,12 @@ import type { Changes, Family, Scope } from './scope.js';
 import type { StepContext } from './signals.js';
 
 interface Operator {
-  /** It can run where it may change one of these. */
+  /** The operator can run where it may change one of these. */
   readonly WRITES: readonly Family[];
   readonly apply: (context: StepContext, scope: Scope) => Changes;
 }
 
-/** Each changes the texts that the step works on, and tells how much. */
+/** Each operator changes the texts that the step works on, and tells how much. */
 export const OPERATORS = {
   FixHallucinations: { WRITES: ['skills', 'memory'], apply: fixHallucinations },
   AutoSeedSkills: { WRITES: ['skills'], apply: autoSeedSkills },

@@ -6,7 +6,7 @@ import { readProposals } from './readers/proposals.js';
 import { compressTrajectories } from './readers/trajectories.js';
 import type { StepContext } from './signals.js';
 
-/** Each turns the evidence into a signal. They change nothing. */
+/** Each reader turns the evidence into a signal, and changes nothing. */
 export const READERS = {
   PassFailReader: readOutcomes,
   ClaimReader: readClaims,

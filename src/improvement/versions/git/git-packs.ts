@@ -134,7 +134,7 @@ class Numbers {
     return this.bytes.readUInt8(this.position++);
   }
 
-  /** Of the object that begins here. Its size is known from its content. */
+  /** The kind of the object that begins here. Its size is known from its content. */
   kind(): number {
     const first = this.byte();
     if (first & 0x80) this.size();
@@ -150,7 +150,7 @@ class Numbers {
     }
   }
 
-  /** Back to another object of the pack. */
+  /** How far back another object of the pack begins. */
   distance(): number {
     let byte = this.byte();
     let distance = byte & 0x7f;

@@ -36,7 +36,7 @@ export class GitRepository {
     await this.#place(head, 'ref: refs/heads/main\n'); // last: without it, this is no repository
   }
 
-  /** Writes those that are not there yet. Each is checked, since a killed process may have left only some of them. */
+  /** Writes the objects that are not there yet. Each is checked, since a killed process may have left only some of them. */
   async write(objects: GitObjects): Promise<void> {
     await Promise.all([...objects.bytes].map(([id, bytes]) => this.#write(id, bytes)));
   }

@@ -14,13 +14,13 @@ import { parseRecord, recordTexts } from './log-records.js';
 export interface LogInput {
   readonly form: 'lines' | 'records';
   readonly bytes: Uint8Array;
-  /** Without it, the bytes name themselves. */
+  /** Without an id, the bytes give one. */
   readonly sourceId?: string;
 }
 
 export interface SyslogAnalysis {
   readonly sourceId: string;
-  /** Of the rules that the events were tried on. */
+  /** The version of the rules that the events were tried on. */
   readonly libraryVersion: string;
   readonly events: readonly SyslogEvent[];
   readonly candidates: readonly SyslogCandidate[];

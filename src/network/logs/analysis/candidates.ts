@@ -6,7 +6,7 @@ import { templateOf } from './template.js';
 
 /** Messages of one form that no single rule explains, for which somebody has to decide about a rule. */
 export interface SyslogCandidate {
-  /** The same for the same form in every analysis. */
+  /** Equal for the same form in every analysis. */
   readonly id: string;
   readonly source: Pattern['source'];
   readonly reason: string;

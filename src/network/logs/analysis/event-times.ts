@@ -39,7 +39,7 @@ export function stateLinks(events: readonly SyslogEvent[]): StateLinks {
 export const portOf = ({ hostname, embeddedSource, attributes }: SyslogEvent): string =>
   JSON.stringify([hostname, embeddedSource, portName(attributes.interface ?? '')]);
 
-/** The same for "Port8", "port 8" and "8": rules and people write it as they like. */
+/** The name of a port, equal for "Port8", "port 8" and "8": rules and people write it as they like. */
 export const portName = (port: string): string => port.toLowerCase().replace(/^port[\s_-]*(?=\d)/, '');
 
 /** Whether the port was in another state before. */

@@ -4,9 +4,9 @@ import type { Classifiable, Classification } from '../catalogue/classify.js';
 export interface LoggedEvent {
   /** The source, ":line:" and the line. */
   readonly id: string;
-  /** Where it stands in its source, from 1 on. */
+  /** Where the event stands in its source, from 1 on. */
   readonly line: number;
-  /** As it came. */
+  /** The text as it came. */
   readonly raw: string;
   /** What the rules are tried on. */
   readonly message: string;
@@ -18,12 +18,12 @@ export interface LoggedEvent {
   /** The program that speaks. */
   readonly app?: string | undefined;
   readonly hostname?: string | undefined;
-  /** The switch whose message it passes on, with the time that the switch gives, offset included. */
+  /** The switch whose message the service passes on, with the time that the switch gives, offset included. */
   readonly embeddedSource?: string | undefined;
   readonly embeddedTimestamp?: string | undefined;
   /** The time of the log itself, which as a rule lacks year and zone. */
   readonly timestampText?: string | undefined;
-  /** The time that the vopra service made of it. */
+  /** The time that the vopra service made of `timestampText`. */
   readonly upstreamTimestampText?: string | undefined;
 }
 

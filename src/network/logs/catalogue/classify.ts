@@ -14,7 +14,7 @@ export interface Classifiable {
 export interface Classification {
   /** "partial": of the right form, with values that are not. "ambiguous": of several forms. */
   readonly classification: 'matched' | 'partial' | 'unmatched' | 'ambiguous';
-  /** Of the rules that were in force. */
+  /** The version of the rules that were in force. */
   readonly libraryVersion: string;
   readonly ruleMatches: readonly { readonly id: string; readonly version: number }[];
   readonly eventType?: string;

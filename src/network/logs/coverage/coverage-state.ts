@@ -5,7 +5,7 @@ import type { CoverageRequirement, Requirements } from './requirements.js';
 /** What somebody decided about an event. */
 export interface EvidenceJudgment extends Omit<SyslogSaveSchema['evidence'][number], 'eventId'> {
   readonly eventId: string;
-  /** The group with which it was judged. */
+  /** The group with which the event was judged. */
   readonly appliedGroupId?: string;
 }
 

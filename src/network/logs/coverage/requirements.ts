@@ -18,7 +18,7 @@ type Reason =
 
 /** What a review has to judge before it is complete. */
 export interface CoverageRequirement {
-  /** Of the event or the candidate. */
+  /** The id of the event or the candidate. */
   readonly id: string;
   readonly kind: 'event' | 'candidate';
   readonly reasons: readonly Reason[];

@@ -8,7 +8,7 @@ import type { CoverageRequirement, Requirements } from './requirements.js';
 
 /** Events that need a judgment and are alike in all that counts for it, so that one can do for all. */
 export interface RetentionGroup extends Pick<CoverageRequirement, 'mustRetain' | 'reasons'> {
-  /** The same for the same content. */
+  /** Equal for the same content. */
   readonly id: string;
   readonly events: readonly SyslogEvent[];
 }
@@ -47,6 +47,6 @@ function signatureOf(event: SyslogEvent, { mustRetain, reasons }: CoverageRequir
   ]);
 }
 
-/** The same for equal attributes, in whatever order they were found. */
+/** Gives the same for equal attributes, in whatever order they were found. */
 export const sortedEntries = (attributes: Attributes): [string, string][] =>
   Object.entries(attributes).sort((left, right) => compareUnits(left.join(), right.join()));

@@ -174,7 +174,7 @@ const ownTime = ({ since, until }: Pick<Filters, 'since' | 'until'>): Condition[
   interval(HAPPENED_AT, { since, until }),
 ];
 
-/** What has no such time is left out. Written like this, the time of a row is worked out once. */
+/** Whether a time lies in the interval; one that is missing does not. Written like this, a row's time is worked out once. */
 const interval = (time: string, { since, until }: Pick<Filters, 'since' | 'until'>): Condition => ({
   sql: `${time} BETWEEN ? AND ?`,
   values: [since === undefined ? '' : utc(since), until === undefined ? '~' : utc(until, -1)],

@@ -7,7 +7,7 @@ import { sql } from './schema.js';
 interface BatchRow {
   readonly receipt: number;
   readonly receiptId: string;
-  /** Of its evidence. */
+  /** The path of the batch's evidence. */
   readonly path: string;
   readonly libraryVersion: string;
   readonly sourceRootId: string;

@@ -6,7 +6,7 @@ import { sortedEntries } from '../coverage/retention-groups.js';
 
 /** Events of one batch that say the same. */
 export interface ObservationGroup {
-  /** The same for the same observation in every batch. */
+  /** Equal for the same observation in every batch. */
   readonly groupId: string;
   readonly sourceRootId: string;
   readonly hostname: string | null;
@@ -18,9 +18,9 @@ export interface ObservationGroup {
   readonly libraryVersion: string;
   readonly attributes: Attributes;
   readonly count: number;
-  /** How many of them tell of a port that was in another state before. */
+  /** How many of the events tell of a port that was in another state before. */
   readonly explicitChanges: number;
-  /** Of the first two. */
+  /** The ids of the first two events. */
   readonly eventIds: readonly string[];
 }
 

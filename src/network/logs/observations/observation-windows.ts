@@ -13,7 +13,7 @@ export interface SavedBatch {
   readonly sourceId: string;
   readonly collectedAt: string;
   readonly receiptId: string;
-  /** Of its evidence. */
+  /** The path of the batch's evidence. */
   readonly path: string;
   /** Null for what was saved before there were groups. */
   readonly groups: readonly ObservationGroup[] | null;

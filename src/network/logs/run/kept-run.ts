@@ -50,14 +50,14 @@ export class KeptRun {
     this.#coverage = undefined;
   }
 
-  /** As far as the review is saved. */
+  /** What the review covers, as far as it is saved. */
   get coverage(): CoverageState {
     const { retentionDecisions, candidateDecisions } = this.#judgments;
     this.#coverage ??= coverageState(this.requirements, retentionDecisions, candidateDecisions);
     return this.#coverage;
   }
 
-  /** By its id or, within this run, "e" and its line. */
+  /** An event by its id or, within this run, "e" and its line. */
   event(reference: string): SyslogEvent | undefined {
     const [, digits] = /^e([1-9]\d*)$/.exec(reference) ?? [];
     if (digits !== undefined) return this.#byLine.get(Number(digits));
@@ -65,7 +65,7 @@ export class KeptRun {
     return event?.id === reference ? event : undefined;
   }
 
-  /** By its id or, within this run, "c" and its place in the list, counted from 1. */
+  /** A candidate by its id or, within this run, "c" and its place in the list, counted from 1. */
   candidate(reference: string): SyslogCandidate | undefined {
     return this.#candidates.get(reference);
   }
@@ -80,7 +80,7 @@ export class KeptRun {
     return timeOf(event, this.links);
   }
 
-  /** Naming other events as the run does. */
+  /** The time of an event, which names other events as the run does. */
   shortTimeOf(event: SyslogEvent): TimeRecord {
     return timeOf(event, this.links, shortEvent);
   }

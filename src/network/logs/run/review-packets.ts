@@ -87,7 +87,7 @@ function packetOf(run: KeptRun, candidate: SyslogCandidate): OpenPacket['packet'
   };
 }
 
-/** The same for the same evidence: what was once decided about it can be offered again. */
+/** Equal for the same evidence: what was once decided about it can be offered again. */
 export const reviewBasis = remembered(({ source, id, count, timeBasis, members }: SyslogCandidate): string => {
   const times = new Map<string, number>();
   for (const { hostname, embeddedSource, priority, classification, message } of members) {

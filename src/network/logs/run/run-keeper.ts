@@ -20,7 +20,7 @@ export interface Run {
   readonly id: string;
   /** The real path of the workspace that it belongs to. */
   readonly workspace: string;
-  /** Asks the thread that holds it. Its end is the end of the run. */
+  /** Asks the thread that holds the run, which ends with that thread. */
   readonly ask: RunThread['call'];
   readonly close: () => Promise<void>;
   /** What was analysed, so that it can be again under other rules. */

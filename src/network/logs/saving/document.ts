@@ -29,7 +29,7 @@ export const sourceRecord = (event: SyslogEvent, time: TimeRecord) => ({
   ruleMatches: event.ruleMatches,
 });
 
-/** Who saved it. */
+/** Who saved a review. */
 export type Attribution =
   | { readonly source: 'agent'; readonly agentId: string; readonly executionId: string }
   | { readonly source: 'user'; readonly agentId: null; readonly executionId: null };

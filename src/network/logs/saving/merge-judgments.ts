@@ -7,7 +7,7 @@ import type { SavedDecision } from './document.js';
 
 export interface MergedJudgments {
   readonly judgments: readonly EvidenceJudgment[];
-  /** Those of this call lack what they were made on. */
+  /** Decisions of this call lack what they were made on. */
   readonly decisions: readonly (SyslogSaveSchema['decisions'][number] | SavedDecision)[];
 }
 

@@ -19,7 +19,7 @@ import { structuredHistory } from './structured-history.js';
 
 export interface SaveRequest {
   readonly input: SyslogSaveSchema;
-  /** Of the evidence. */
+  /** The path of the evidence. */
   readonly path: string;
   readonly attribution: Attribution;
   readonly collection: SyslogCollectionSchema | undefined;

@@ -20,7 +20,7 @@ export const diagnosticsOf = (state: ShownAnalysis, say: Say) => ({
   ),
 });
 
-/** The same for people, in Markdown. */
+/** `diagnosticsOf` for people, in Markdown. */
 export function analysisReport(state: ShownAnalysis, agent: { id: string; name: string }, say: Say): string {
   const { record, snapshot } = state;
   const blocks = [

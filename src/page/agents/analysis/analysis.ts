@@ -44,7 +44,7 @@ export class Analysis extends Store<AnalysisState> {
     });
   }
 
-  /** Until the function that it gives is called. */
+  /** Goes on until the function that it gives is called. */
   start(): () => void {
     this.refresh();
     return () => {

@@ -92,12 +92,12 @@ export function observedReads(record: Record, agentId: string): string[] {
 
 export interface SkillRow {
   path: string;
-  /** Its folder. */
+  /** The folder of the skill. */
   name: string;
   content: string;
-  /** How often its instructions were read. */
+  /** How often the skill's instructions were read. */
   reads: number;
-  /** Everything that was read in its folder. */
+  /** Everything that was read in the skill's folder. */
   files: string[];
 }
 

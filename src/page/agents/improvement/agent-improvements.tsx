@@ -18,11 +18,11 @@ import { TrialStatuses } from './trial-statuses.js';
 
 interface Props {
   api: Bridge;
-  /** As the screen around it knows it. A change is refused when the agent is another one by now. */
+  /** The agent as the screen around knows it. A change is refused when it is another one by now. */
   agent: Version;
   /** Called after every change of the version. */
   saved?: () => void;
-  /** It stands in the dialog in which changes are asked for. */
+  /** The list stands in the dialog in which changes are asked for. */
   embedded?: boolean;
   readOnly?: boolean;
   onTrialResult?: (executionId: string) => void;
@@ -136,7 +136,7 @@ const Frame = ({ embedded, hasEntries, children }: FrameProps) =>
     </FoldedCard>
   );
 
-/** How things stand with all of them together. */
+/** How things stand with all suggestions together. */
 function State({ history }: { history: ImprovementHistory }) {
   const { entries, isPart, unread, busy, error, notice } = useStore(history, (state) => state);
   const failure = unread || error;

@@ -22,9 +22,9 @@ export interface ImprovementDetails {
 interface HistoryState extends Acting {
   /** The newest first; undefined until they have been read. */
   entries: readonly Improvement[] | undefined;
-  /** Older ones are still on their way. */
+  /** Older entries are still on their way. */
   isPart: boolean;
-  /** Why they could not be read last time. */
+  /** Why the entries could not be read last time. */
   unread: string;
   details: ReadonlyMap<string, ImprovementDetails>;
   expanded: ReadonlySet<string>;
@@ -62,7 +62,7 @@ export class ImprovementHistory extends Store<HistoryState> {
     );
   }
 
-  /** Reads them until the function that it gives is called. */
+  /** Reads the entries until the function that it gives is called. */
   start(): () => void {
     return this.#list.start();
   }
@@ -119,7 +119,7 @@ export class ImprovementHistory extends Store<HistoryState> {
     });
   }
 
-  /** Rejects with the reason, which is kept as well, as does the next one. */
+  /** Rejects with the reason, which is kept as well, as does `restore`. */
   change(kind: 'apply' | 'rollback', { id }: Improvement, { revision }: Version): Promise<void> {
     return this.#version(async () => {
       const request = { agentId: this.agentId, improvementId: id, expectedRevision: revision };

@@ -19,7 +19,7 @@ interface DeskState extends Acting<'reviewing'> {
   /** Advice only. */
   reviewOnly: boolean;
   isFormOpen: boolean;
-  /** The latest one of this agent. */
+  /** The latest review of this agent. */
   review: Review | undefined;
   /** The agent has got another version since. */
   hasChanged: boolean;

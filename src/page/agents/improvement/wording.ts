@@ -45,7 +45,7 @@ export function formatImprovementSummary(
   return updated([...changedFields, ...changedResources].map(formatChangedTarget));
 }
 
-/** The same for a review that has just ended. */
+/** `formatImprovementSummary` for a review that has just ended. */
 export function formatEvolveSummary({
   summary,
   changedResources,

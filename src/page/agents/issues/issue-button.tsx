@@ -24,7 +24,7 @@ export function IssueButton({ agent }: Props) {
   return stays && <RepairButton agent={agent} />;
 }
 
-/** Its dialog belongs to the page: an agent that has been repaired may leave the list at once. */
+/** The dialog of this button belongs to the page: an agent that has been repaired may leave the list at once. */
 function RepairButton({ agent: { id, revision, resourceIssueCount } }: Props) {
   const { api, open } = usePage();
   const { issues } = useResourceIssues(api, id, `${revision} ${resourceIssueCount}`);

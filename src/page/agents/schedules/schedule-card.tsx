@@ -17,7 +17,7 @@ interface Props {
   desk: ScheduleDesk;
   /** Asks the user first. */
   onDelete: () => void;
-  /** Its runs, when they are shown. */
+  /** The runs of the schedule, when they are shown. */
   children: ReactNode;
 }
 

@@ -22,7 +22,7 @@ type Schedules = Data<'schedules.list'>['schedules'];
 interface DeskState extends Acting {
   /** Undefined until they have been read. */
   schedules: Schedules | undefined;
-  /** Why they could not be read last time. */
+  /** Why the schedules could not be read last time. */
   unread: string;
   /** What is being edited. */
   draft: ScheduleDraft | undefined;
@@ -98,7 +98,7 @@ export class ScheduleDesk extends Store<DeskState> {
     this.set({ draft: newDraft(agent), error: '', notice: isTaskTooLong(agent) ? taskTooLong : undefined });
   }
 
-  /** From now on it outlasts the window, until it is saved or given up. */
+  /** From now on the draft outlasts the window, until it is saved or given up. */
   change(draft: ScheduleDraft): void {
     this.set({ draft });
     remember(this.key, draft);

@@ -19,7 +19,7 @@ import { timeZones } from './schedule-texts.js';
 interface Props {
   draft: ScheduleDraft;
   onChange: (draft: ScheduleDraft) => void;
-  /** Chooses another agent. Without it, the agent is settled. */
+  /** Chooses another agent. If absent, the agent is settled. */
   onAgent?: ((agentId: string) => void) | undefined;
   busy: boolean;
   onSave: () => void;

@@ -11,7 +11,7 @@ interface Props {
   run: ScheduleRunSummarySchema;
   schedule: Pick<ScheduleSummarySchema, 'agentId' | 'timeZone'>;
   busy: string | undefined;
-  /** Its whole record, when that is shown. */
+  /** The whole record of the run, when that is shown. */
   details: string | undefined;
   onDetails: () => void;
 }

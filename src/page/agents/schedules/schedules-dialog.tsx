@@ -21,7 +21,7 @@ import { ScheduleEditor } from './schedule-editor.js';
 
 interface Props {
   api: Bridge;
-  /** Whose schedules these are; of all agents without it. */
+  /** Whose schedules these are; if undefined, those of all agents. */
   agentId: string | undefined;
   onClose: () => void;
 }

@@ -114,7 +114,7 @@ export class AgentHost extends FakeHost {
     } satisfies FakeHost['answers']);
   }
 
-  /** As anybody else could, too. */
+  /** Changes the agent as anybody else could, too. */
   update(input: Input<'agents.update'>) {
     const { expectedRevision, patch } = AgentUpdateSchema.parse(input);
     const agent = this.agents.find((each) => each.id === input.agentId);

@@ -29,7 +29,7 @@ export class ResourceText extends Store<State> {
     );
   }
 
-  /** Once. After a failure it is up to the user. */
+  /** Reads the file once. After a failure it is up to the user. */
   async want(): Promise<void> {
     if (this.state.text === undefined && !this.state.error) await this.read();
   }

@@ -24,7 +24,7 @@ interface Props {
   api: Bridge;
   row: AgentDirectoryRow;
   details: AgentDetails;
-  /** The menu of the agent offers it. */
+  /** Whether the menu of the agent offers to improve it. */
   canImprove: boolean;
   wantsAvatar: boolean;
   onWantAvatar: (wanted: boolean) => void;

@@ -1,7 +1,7 @@
 import { parse } from 'yaml';
 
 export interface SkillText {
-  /** Both as the front matter gives them. */
+  /** Name and description as the front matter gives them. */
   name: string;
   description: string;
   instructions: string;

@@ -6,7 +6,7 @@ import { type AgentDetails, readDetails } from './read-details.js';
 interface State {
   details: AgentDetails | undefined;
   error: string;
-  /** How often it had been asked for. */
+  /** How often the agent had been asked for. */
   round: number;
 }
 

@@ -13,7 +13,7 @@ import { type Review, reviewOf, sentReview } from './review.js';
 
 interface Props {
   api: Bridge;
-  /** Whom to export. Without it, an agent is imported. */
+  /** Whom to export. If undefined, an agent is imported. */
   agentId: string | undefined;
   onClose: () => void;
 }
@@ -31,7 +31,7 @@ const texts = {
   },
 } as const;
 
-/** On any system. */
+/** Whether a path is absolute, on any system. */
 const isAbsolute = /^(\/|\\\\|[A-Za-z]:[/\\])/;
 
 /** Takes an agent into a file, or out of it. In English, whatever the language of the page. */

@@ -7,7 +7,7 @@ export interface Review {
   /** The roots of the plug-ins that the agent may load. */
   plugins: readonly string[];
   bash: boolean;
-  /** Whether it may change the workspace ontology. */
+  /** Whether the agent may change the workspace ontology. */
   writesOntology: boolean;
   /** The folder of a coding project, none while it is blank. */
   coding: string;

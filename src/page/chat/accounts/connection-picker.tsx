@@ -45,7 +45,7 @@ function Picker({ api, agentId, closedMs = OPEN_MS }: Props & { api: Bridge }) {
   if (!error && (!rows || task.accounts.length + chosen.length === 0)) return null;
 
   const choose = (ids: readonly string[]) => {
-    // It closes by itself, and the focus would be lost with the control in use.
+    // The picker closes by itself, and the focus would be lost with the control in use.
     if (isHeld && !needsUser(accountsOfTask(rows ?? none, ids))) trigger.current?.focus();
     store.setConnectionIds(agentId, ids);
   };

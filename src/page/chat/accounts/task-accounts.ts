@@ -4,9 +4,9 @@ import type { Data } from '../../shared/operations.js';
 /** A connected account as one agent can use it. */
 export interface TaskAccount
   extends Pick<Data<'connections.list'>['connections'][number], 'id' | 'connectorId' | 'label' | 'accountEmail'> {
-  /** The settings of the agent allow it. */
+  /** The settings of the agent allow the account. */
   readonly connectorEnabled: boolean;
-  /** It can be used now. */
+  /** The account can be used now. */
   readonly available: boolean;
 }
 
@@ -21,9 +21,9 @@ export interface TaskAccounts {
   readonly accounts: readonly TaskAccount[];
   /** What the next run will use. */
   readonly selected: readonly string[];
-  /** Those with several accounts to choose from. */
+  /** The services with several accounts to choose from. */
   readonly services: readonly string[];
-  /** One of these services has no account yet. */
+  /** One of the `services` has no account yet. */
   readonly isUndecided: boolean;
   /** A selected account cannot be used, and no other one takes its place. */
   readonly isMissing: boolean;

@@ -72,7 +72,7 @@ const PromptField = ({ draft, change, busy }: Editing) => (
 );
 
 const NEW = 'new';
-/** Apart from the choice above, whatever a category is called. */
+/** Never equals `NEW`, whatever a category is called. */
 const choiceOf = (category: string): string => `=${category}`;
 
 function Review({ draft, change, isSuggested, busy, snapshot }: Editing & ExampleEdit) {

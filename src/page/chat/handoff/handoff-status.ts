@@ -21,7 +21,7 @@ export function statusLine({ status, result, destination }: HandoffRecord, incom
   return result?.progress || accepted;
 }
 
-/** The same for the specialist's side, in a word or two. */
+/** `statusLine` for the specialist's side, in a word or two. */
 export function shortStatus(handoff: HandoffRecord): string {
   const { status, result } = handoff;
   if (handoffStatus(handoff) === 'failed') return 'Needs attention';

@@ -31,7 +31,7 @@ export interface ChatState {
   readonly sessionId?: string | null;
   /** Rises when another conversation is shown, which must not inherit open panels or errors. */
   readonly contextVersion: number;
-  /** "unknown" asks the views to load it. */
+  /** "unknown" asks the views to load the saved conversation. */
   readonly historyStatus: 'unknown' | 'loading' | 'loaded' | 'failed';
   readonly historyError: string | null;
   /** What stands before the first message has not been read yet. */

@@ -42,7 +42,7 @@ export class ChatStore implements WorkspaceChats {
     this.#turns = new Turns(this.#chats, transport, this.#conversations, this.#handoffs, this.#steering, this.#prompts);
   }
 
-  /** The state of one chat, to be read and subscribed to. Only the members below change it. */
+  /** The state of one chat, to be read and subscribed to. Only members of this store change it. */
   chat(agentId: string): Store<ChatState> {
     return this.#chats.store(agentId);
   }
@@ -107,7 +107,7 @@ export class ChatStore implements WorkspaceChats {
     if (!this.#chats.workOf(agentId)) this.#chats.set(agentId, { draftImages: ChatImagesSchema.parse(images) });
   }
 
-  /** The same for files of other kinds. */
+  /** `setImages` for files of other kinds. */
   setFiles(agentId: string, files: ChatState['draftFiles']): void {
     if (!this.#chats.workOf(agentId)) this.#chats.set(agentId, { draftFiles: ChatFilesSchema.parse(files) });
   }

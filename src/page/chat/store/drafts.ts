@@ -4,18 +4,18 @@ import type { Chats } from './chats.js';
 export type Attachments = Pick<ChatState, 'draftImages' | 'draftFiles'>;
 export type Draft = Attachments & Pick<ChatState, 'draft' | 'connectionIds'>;
 
-/** One that outlives the window. Without a conversation, it belongs to the one that the agent is in. */
+/** A draft that outlives the window. Without a conversation, it belongs to the one that the agent is in. */
 export interface KeptDraft {
   readonly agentId: string;
   readonly sessionId?: string;
   readonly draft: Draft;
-  /** What of it was on its way to the host, which may have it by now. */
+  /** What of the draft was on its way to the host, which may have it by now. */
   readonly sent?: Sent;
 }
 
 export interface Sent {
   readonly text: string;
-  /** The message of the user before it. */
+  /** The message of the user before this one. */
   readonly after: string | undefined;
 }
 

@@ -15,7 +15,7 @@ export interface HandoffResult {
 
 /** A request that the assistant passed on to a specialist. The chats of both hold the same record. */
 export interface HandoffRecord {
-  /** The execution that passed it on. */
+  /** The execution that passed the request on. */
   readonly id: string;
   readonly source: ChatTarget;
   readonly destination: ChatTarget;

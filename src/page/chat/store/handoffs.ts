@@ -32,7 +32,7 @@ export class Handoffs {
     }
   }
 
-  /** The same for what was handed over while nobody was looking. A specialist may be at it, or done. */
+  /** `passOn` for what was handed over while nobody was looking. A specialist may be at it, or done. */
   async takeUp(source: ChatTarget, executionId: string, handoff: HandoffSchema, summary: string): Promise<void> {
     const { target, executionId: workId } = handoff;
     const work = workId === undefined ? undefined : await this.transport.outcome(workId).catch(() => undefined);

@@ -48,7 +48,7 @@ function addLocalFacts(saved: readonly ChatMessage[], shown: readonly ChatMessag
   return merged;
 }
 
-/** Its execution ended before anything of it could be saved. */
+/** Whether the execution of a message ended before anything of it could be saved. */
 const isUnheardOf = (saved: readonly ChatMessage[], { executionId }: ChatMessage): boolean =>
   executionId !== undefined && saved.every((message) => message.executionId !== executionId);
 
@@ -61,7 +61,7 @@ const wasCutOff = ({ executionStatus }: ChatMessage): boolean =>
 const repliesOf = (messages: readonly ChatMessage[], executionId: string | undefined): ChatMessage[] =>
   messages.filter((message) => message.role === 'assistant' && message.executionId === executionId);
 
-/** The same reply, as it is saved. It has another id when the host has never named it, or when it was cut off. */
+/** A reply as it is saved. It has another id when the host has never named it, or when it was cut off. */
 function findReply(
   saved: readonly ChatMessage[],
   { id, executionId }: ChatMessage,

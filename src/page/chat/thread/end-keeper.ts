@@ -1,7 +1,7 @@
 /** So near to the end, somebody who scrolls down wants to be there. */
 const NEAR_PX = 24;
 
-/** By these a reader scrolls, and that soon after one of them. */
+/** Events by which a reader scrolls, and for how long after one of them a movement counts as the reader's. */
 const gestures = ['wheel', 'touchmove', 'pointerdown', 'keydown'];
 const GESTURE_MS = 500;
 

@@ -22,7 +22,7 @@ export function Picture({ source, name }: { source: string; name: string }) {
   );
 }
 
-/** One of an earlier message. A long conversation can have hundreds, so it is read when somebody comes near it. */
+/** A picture of an earlier message. A long conversation can have hundreds, so it is read when somebody comes near it. */
 export function SavedPicture({ sha256, name }: { sha256: string; name: string }) {
   const { store, target } = useConversation();
   const place = useRef<HTMLSpanElement>(null);

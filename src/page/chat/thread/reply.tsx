@@ -18,7 +18,7 @@ import { Thinking } from './thinking.js';
 
 interface Props {
   message: GroupedMessage;
-  /** It is being written. */
+  /** The reply is being written. */
   isLive: boolean;
   /** The agent has passed the request on. */
   handoff: HandoffRecord | undefined;

@@ -115,7 +115,7 @@ const MessagePage = memo(
     before.messages.every((message, index) => message === after.messages[index]),
 );
 
-/** One that could not be drawn. All others are as they were. */
+/** A message that could not be drawn. All others are as they were. */
 const PlainMessage = ({ text }: { text: string }) => (
   <article data-message tabIndex={-1} className="text-md wrap-anywhere whitespace-pre-wrap">
     {text}

@@ -6,7 +6,7 @@ export type ChatEvent =
   | Exclude<ExecutionEvent, { type: 'completed' | 'cancelled' | 'failed' }>
   /** The agent is at other work, such as a scheduled task, and gets the message when that is done. */
   | { type: 'waiting' }
-  /** Comes before all others but that one. */
+  /** Comes before all other events but "waiting". */
   | { type: 'accepted'; outcome: ExecutionOutcomeSchema }
   /** All that the agent had written before the page joined its execution. */
   | { type: 'written'; executionId: string; text: string }

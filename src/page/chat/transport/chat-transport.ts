@@ -29,7 +29,7 @@ export interface ConversationHistory {
   readonly hasSeenAccounts: boolean;
   /** Some content is missing or was cut. */
   readonly incomplete: boolean;
-  /** It is so long that its beginning has not been read yet. */
+  /** The conversation is so long that its beginning has not been read yet. */
   readonly hasEarlier: boolean;
 }
 
@@ -54,7 +54,7 @@ export interface ChatTransport {
     signal?: AbortSignal,
     onEnd?: (end: ConversationHistory) => void,
   ): Promise<ConversationHistory>;
-  /** Those of a long conversation that stand before this message. Nothing when another one is shown by now. */
+  /** The messages of a long conversation that stand before this one. Nothing when another one is shown by now. */
   loadEarlier(
     target: ChatTarget,
     messageId: string,

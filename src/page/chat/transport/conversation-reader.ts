@@ -14,7 +14,7 @@ const LOAD_MS = 120_000;
 const REQUEST_MS = 30_000;
 
 export interface SavedConversation extends ConversationHistory {
-  /** Another one for every other content. */
+  /** Differs for every other content. */
   readonly revision: string;
   readonly transcript: Transcript;
   readonly results: RetainedResults;

@@ -15,7 +15,7 @@ type Results = Required<Pick<ChatMessage, 'outputs' | 'previews'>>;
 export class RetainedResults {
   /** Of executions that are over. A preview may still be saved, and is then a file. */
   readonly #final: Map<string, Results>;
-  /** Some of it is missing. */
+  /** Some of the results are missing. */
   isIncomplete = false;
 
   constructor(

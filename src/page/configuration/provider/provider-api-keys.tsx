@@ -62,7 +62,7 @@ export function ProviderApiKeys({ api, status, onChanged }: Props) {
   );
 }
 
-/** That of the default profile, if it takes a key. */
+/** The provider of the default profile, if it takes a key. */
 function firstProvider({ tiers, defaultTier }: providerStatus): KeyProvider {
   const used = tiers.find(({ tier }) => tier === defaultTier)?.profile.provider;
   return providerSources.find(({ provider }) => provider === used)?.provider ?? 'openrouter';

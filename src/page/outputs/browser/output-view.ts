@@ -50,7 +50,7 @@ export class OutputView extends Store<ViewState> {
     });
   }
 
-  /** Keeps it true until the function that it gives is called. */
+  /** Keeps the view true until the function that it gives is called. */
   start(): () => void {
     this.refresh();
     const ends = [

@@ -19,8 +19,8 @@ export const HtmlPage = ({ html }: { html: string }) => (
 );
 
 /**
- * Nobody sees into the frame above. This one can be measured, and has nothing that could be used: no program, no link
- * that opens.
+ * The page for paper. Nobody sees into the frame for the window, but this one can be measured. It has nothing that
+ * could be used: no program, no link that opens.
  */
 function Paper({ html }: { html: string }) {
   const page = useMemo(() => safeHtmlPreview(html), [html]);

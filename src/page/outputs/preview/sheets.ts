@@ -47,7 +47,7 @@ function fixHeights(page: Document, { width, height }: Size): void {
   body.style.minHeight = '0'; // a short page with margins would push its last line to a second sheet
 }
 
-/** Such as `100vh`, but not in the middle of a name or of an embedded picture. */
+/** Lengths such as `100vh`, but not in the middle of a name or of an embedded picture. */
 const windowLength = /(?<=[\s(,:*]-?)([\d.]+)(?:[dls]?vh|vmax|(vmin))\b/gi;
 
 function stylesOf(rule: CSSStyleSheet | CSSRule): CSSStyleDeclaration[] {
@@ -146,7 +146,7 @@ function piecesOf(page: Document, sheetHeight: number): Piece[] {
   return pieces;
 }
 
-/** In which the lines stand. */
+/** The block in which the lines of a text stand. */
 function blockOf({ parentElement }: Node): Element {
   const isInline = parentElement?.parentElement && getComputedStyle(parentElement).display === 'inline';
   return isInline ? blockOf(parentElement) : (parentElement as Element);

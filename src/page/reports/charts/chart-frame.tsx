@@ -35,7 +35,7 @@ interface CandlesProps {
   layout: Layout;
 }
 
-/** Those that rise are hollow, those that fall are filled. */
+/** Candles that rise are hollow, those that fall are filled. */
 export const Candles = ({ ohlc, rows, domain, layout }: CandlesProps) => {
   const y = yIn(domain);
   const { x, step, baseline } = layout;

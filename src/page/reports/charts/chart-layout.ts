@@ -56,7 +56,7 @@ const short = (name: string): string =>
 
 const widest = (names: readonly string[]): number => Math.max(64, ...names.map((name) => textWidth(short(name)) + 16));
 
-/** All where there is room for all; else a few, and always the last, which stands lower than its neighbour. */
+/** All names where there is room; else a few, and always the last, which stands lower than its neighbour. */
 function labelsOf(names: readonly string[], isDense: boolean, step: number): Label[] {
   const every = isDense ? 1 : Math.max(1, Math.ceil(names.length / 6));
   const last = names.length - 1;
@@ -68,7 +68,7 @@ function labelsOf(names: readonly string[], isDense: boolean, step: number): Lab
   });
 }
 
-/** Broken at the blank that is nearest to the middle, or right there: Chinese has no blanks. */
+/** The two lines of a name, broken at the blank that is nearest to the middle, or right there: Chinese has no blanks. */
 function halves(text: string): string[] {
   const blanks = [...text.matchAll(/ /g)].map(({ index }) => index);
   const [blank] = blanks.sort((a, b) => Math.abs(a - text.length / 2) - Math.abs(b - text.length / 2));

@@ -2,7 +2,7 @@ import { nodeHeight, nodeWidth, type PlacedNode } from './diagram-layout.js';
 
 interface EdgePath {
   path: string;
-  /** Where its label stands. */
+  /** Where the label of the edge stands. */
   x: number;
   y: number;
 }

@@ -6,7 +6,7 @@ import { INDIGO, statusColors } from './node-kinds.js';
 
 export interface PlacedEdge extends Edge {
   path: string;
-  /** The middle of its label. */
+  /** The middle of the edge's label. */
   x: number;
   y: number;
   /** The label lies behind a node. */

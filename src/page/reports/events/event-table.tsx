@@ -97,7 +97,7 @@ export function Events({ rows }: PropsOf<'EventTable'>) {
 
 const idOf = ({ id }: Event) => id;
 
-/** Their headings are the same in every language. */
+/** The headings of the columns are the same in every language. */
 const columnsFor = (store: Store<View>): Column<Event>[] => [
   { id: 'select', label: 'Select', width: 68, isControl: true, cell: ({ id }) => <EventTick store={store} id={id} /> },
   {

@@ -25,7 +25,7 @@ export const isAroundPole = (ring: Ring): boolean => {
   return Math.abs((continued.at(-1)?.[0] ?? 0) - (continued[0]?.[0] ?? 0)) > 180;
 };
 
-/** Without jumps, and without its last point, which is the first one again. What surrounds a pole is closed along it. */
+/** The ring without jumps, nor its last point, which is the first again. What surrounds a pole is closed along it. */
 function unwrap(ring: Ring): Point[] {
   const points = continuous(ring);
   const [start, end] = [points[0] as Point, points.at(-1) as Point];

@@ -23,7 +23,7 @@ export function mapPositions(places: readonly Place[]): PositionedPlace[] {
   return places.map((place, index) => ({ ...place, lng: (positions[index] as number) - shift }));
 }
 
-/** The same longitude in the copy of the world in which the places stand. */
+/** A longitude in the copy of the world in which the places stand. */
 export function besides(places: readonly PositionedPlace[], longitude: number): number {
   const all = places.map(({ lng }) => lng);
   const middle = (Math.min(...all) + Math.max(...all)) / 2;

@@ -7,5 +7,5 @@ export type Cell = Row['values'][string];
 /** How a value reads. */
 export const cell = (value: Cell | undefined): string => (value == null ? '—' : String(value));
 
-/** What it is: the text "1" and the number 1 read alike, and differ. */
+/** What a value is: the text "1" and the number 1 read alike, and differ. */
 export const token = (value: Cell | undefined): string => JSON.stringify(value ?? null);

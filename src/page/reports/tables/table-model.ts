@@ -14,9 +14,9 @@ interface View {
 }
 
 interface State extends View {
-  /** Those that pass the filters, in the order of the source. */
+  /** The rows that pass the filters, in the order of the source. */
   rows: readonly Row[];
-  /** The ids of the ticked ones among them. */
+  /** The ids of the ticked ones among `rows`. */
   selected: readonly string[];
 }
 

@@ -42,7 +42,7 @@ export const KeyValueList = ({ title, columns, items }: PropsOf<'KeyValueList'>)
   </Panel>
 );
 
-/** The same in every language. */
+/** The word for a value, which is the same in every language. */
 const wordFor = (value: string | number | boolean | null): string =>
   value === null ? '—' : typeof value === 'boolean' ? (value ? 'Yes' : 'No') : String(value);
 

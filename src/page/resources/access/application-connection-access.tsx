@@ -20,7 +20,7 @@ interface Props {
   isNext?: boolean;
   /** After a successful Allow; waited for. */
   onAllowed?: (() => unknown) | undefined;
-  /** The same after a successful Disallow. */
+  /** After a successful Disallow; waited for. */
   onDisallowed?: (() => unknown) | undefined;
   /** Ticked first while nothing is allowed yet. */
   preferredCapabilities?: readonly string[] | undefined;

@@ -7,7 +7,7 @@ type Capability = NonNullable<Data<'connections.inspect'>['capabilities']>[numbe
 /** What the user lets all agents do with one account, and what can be allowed. */
 export interface Access {
   status: Data<'connections.access.status'>;
-  /** Those whose sign-in holds all that they need. */
+  /** The capabilities for which the sign-in holds all that they need. */
   offered: readonly Capability[];
 }
 

@@ -17,7 +17,7 @@ interface Props {
   account: Account;
   /** Of the account. */
   id: string;
-  /** The latest one that an agent has prepared. */
+  /** The latest message that an agent has prepared. */
   message: OutgoingMessage | undefined;
   onMessage: (message: OutgoingMessage | undefined) => void;
   /** Nothing can be sent with settings that are not saved. */

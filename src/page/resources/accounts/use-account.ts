@@ -7,7 +7,7 @@ import { type LastingStores, useLastingStore } from '../shared/use-lasting-store
 
 export interface AccountFormProps {
   api: Bridge;
-  /** Without it, the form makes a new account. */
+  /** If absent, the form makes a new account. */
   connectionId?: string | undefined;
   /** Reads anew what stands around the form; waited for. */
   refresh: () => unknown;

@@ -2,7 +2,7 @@ import { oneStop } from '../../shared/kit/one-stop.js';
 import type { Account } from '../../shared/read-accounts.js';
 import { renderAccount } from './account-card.js';
 
-/** Above that, the rows are one stop of the Tab key, as those of a table are. */
+/** With more accounts than these, the rows are one stop of the Tab key, as those of a table are. */
 const FEW = 10;
 
 export function AccountList({ accounts }: { accounts: readonly Account[] }) {

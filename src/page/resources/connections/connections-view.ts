@@ -9,9 +9,9 @@ import { type Integration, readSavedAccounts, type SavedAccounts } from './saved
 
 interface State extends Acting<'refreshing' | 'configuring' | 'adding'> {
   saved: SavedAccounts | undefined;
-  /** Why they could not be read the last time. */
+  /** Why the accounts could not be read the last time. */
   unread: string;
-  /** Of connections that do not exist yet, and of those that came out of one. */
+  /** The setups of connections that do not exist yet, and of those that came out of one. */
   setups: readonly CreationView[];
   /** The account that is open, as soon as it is in the list. */
   account: string | undefined;

@@ -84,7 +84,7 @@ function VopraPlace({ accounts = [] }: Props) {
   );
 }
 
-/** Such a service comes from outside the application, which may have no access to it. */
+/** Whether accounts of a service can be had: it comes from outside the application, which may have no access to it. */
 const useOffer = (connectorId: string): boolean =>
   useStore(
     useConnections(),

@@ -17,7 +17,7 @@ export const DefinitionFacts = ({ settings }: Pick<ConnectorPresentation, 'setti
   </Facts>
 );
 
-/** The same word for word. */
+/** The definition of a connector, word for word. */
 export const WholeDefinition = ({ definition }: { definition: ConnectorDefinitionSchema }) => (
   <Disclosure title={t('Advanced definition')}>
     <TextView label={t('Advanced definition')}>{asSent(JSON.stringify(definition, null, 2))}</TextView>

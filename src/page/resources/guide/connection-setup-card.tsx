@@ -10,7 +10,7 @@ import { GuideProgress } from './guide-progress.js';
 interface Props {
   api: Bridge;
   connectionId: string;
-  /** Those that a new guide covers. */
+  /** The capabilities that a new guide covers. */
   capabilities: readonly string[];
 }
 

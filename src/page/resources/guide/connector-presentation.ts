@@ -10,7 +10,7 @@ export interface ConnectorPresentation {
   description: string;
   settings: readonly { label: string; value: string }[];
   instructions: string;
-  /** Of its accounts, in the order in which its operations need them. */
+  /** What its accounts can do, in the order in which its operations need it. */
   capabilities: readonly string[];
 }
 

@@ -17,7 +17,7 @@ import { readGuides, type SavedGuide } from './read-guides.js';
 export interface GuideDraft {
   task: string;
   agentId: string;
-  /** Once it was sent. The same again is then no second guide, should the answer have been lost. */
+  /** Set once the draft was sent. Sent again, it is then no second guide, should the answer have been lost. */
   id?: string;
 }
 

@@ -12,7 +12,7 @@ type Decision = Omit<Input<'connections.setup.update'>, 'id' | 'expectedRevision
 interface State extends Acting {
   /** Undefined until it has been read. */
   guide: Guide | undefined;
-  /** Why it could not be read last time. */
+  /** Why the guide could not be read last time. */
   unread: string;
   /** Runs that can show what the account is good for, and the one that the user looks at. */
   trials: readonly Run[];
@@ -36,7 +36,7 @@ export class OpenGuide extends Store<State> {
     );
   }
 
-  /** Keeps it true until the function that it gives is called. */
+  /** Keeps the guide true until the function that it gives is called. */
   readonly start = () => this.#poller.start();
 
   #take(answer: PromiseSettledResult<Guide>): void {

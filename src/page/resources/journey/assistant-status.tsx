@@ -11,7 +11,7 @@ import type { ConnectionAssistant } from '../../shared/screen-navigation.js';
 interface WorkingProps {
   assistant: ConnectionAssistant;
   chat: ChatView;
-  /** It works on this setup, and not on something else. */
+  /** The assistant works on this setup, and not on something else. */
   isOwn: boolean;
 }
 

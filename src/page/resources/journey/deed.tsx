@@ -6,7 +6,7 @@ import { useJourney } from './journey-context.js';
 
 interface Props {
   look: 'solid' | 'line';
-  /** It would come to nothing now. */
+  /** The action would come to nothing now. */
   isClosed?: boolean;
   work: Parameters<Journey['act']>[0];
   children: ReactNode;

@@ -14,7 +14,7 @@ export type SetupView = Data<'connections.setup.inspect'>;
 /** Everything that the setup of one connection depends on, read together. */
 export interface JourneyFacts {
   view: CreationView;
-  /** The connector of the user's own that was made for it. */
+  /** The connector of the user's own that was made for the connection. */
   draft: ConnectorDraftSchema | undefined;
   account: Account | undefined;
   pluginEnabled: boolean;

@@ -8,7 +8,7 @@ import { sendCreationMessage } from './send-creation-message.js';
 
 interface State extends Acting<'working'> {
   facts: JourneyFacts | undefined;
-  /** Why they could not be read the last time. */
+  /** Why the facts could not be read the last time. */
   unread: string;
   /** A message to the assistant is under way, which takes as long as its turn. */
   sending: boolean;

@@ -14,11 +14,11 @@ export function useTrialRuns(view: SetupView) {
   const isTested = !hasFailed && (runs ? isOld : isOld || stageOf(view, 4) === 'complete');
   return {
     runs,
-    /** Another one whenever they have been read: the choice begins anew. */
+    /** Rises whenever the runs have been read: the choice begins anew. */
     reading,
     /** What brings the user on, unless that is to choose one of the runs. */
     next: isTested ? ('review' as const) : runs?.length && !hasFailed ? undefined : ('test' as const),
-    /** There may be another one. */
+    /** There may be another run. */
     tested: () => setOld(true),
     review: () =>
       journey.act(async () => {

@@ -16,7 +16,7 @@ type Doing = 'creating' | 'preview' | 'testing' | 'reading' | 'removing';
 interface DeskState extends Acting<Doing> {
   /** Undefined until they have been read. */
   skills: readonly LibrarySkill[] | undefined;
-  /** Why they could not be read last time. */
+  /** Why the skills could not be read last time. */
   unread: string;
   credentials: readonly Credential[];
   draft: SkillDraft;
@@ -193,7 +193,7 @@ export class SkillDesk extends Store<DeskState> {
     });
   }
 
-  /** The list shows it at once, whatever else has changed. */
+  /** The list shows a saved skill at once, whatever else has changed. */
   #saved(skill: Omit<LibrarySkill, 'usedBy'>): void {
     const { skills } = this.state;
     const known = skills?.find(({ id }) => id === skill.id);

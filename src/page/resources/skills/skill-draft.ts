@@ -37,7 +37,7 @@ export const draftOfUpdate = (draft: SkillDraft, skill: LibrarySkill): SkillDraf
   credentialId: skill.credentialId ?? '',
 });
 
-/** As it can be used now: with a credential that has been removed meanwhile, a skill signs in with none. */
+/** The draft as it can be used now: with a credential that has been removed meanwhile, a skill signs in with none. */
 export function usableDraft(draft: SkillDraft, credentials: readonly Pick<Credential, 'id'>[]): SkillDraft {
   const isThere = [{ id: USER_LOGIN_CREDENTIAL_ID }, ...credentials].some(({ id }) => id === draft.credentialId);
   return isThere ? draft : { ...draft, credentialId: '' };

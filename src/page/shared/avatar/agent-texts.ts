@@ -3,7 +3,7 @@ import type { ChatTarget } from '../chat-target.js';
 import { phrase, t } from '../language/translate.js';
 import { isSystemAgent } from './agent-avatar.js';
 
-/** What the window calls the one whose stored name is Chinese. */
+/** What the window calls the agent whose stored name is Chinese. */
 const names = new Map([['每日網路巡檢', phrase('Daily network check')]]);
 
 /** What the user calls the agent: only system agents have names in two languages. */

@@ -48,7 +48,7 @@ interface PictureProps extends Omit<Props, 'attribution'> {
   onRetry: () => void;
 }
 
-/** One attempt to load it. */
+/** One attempt to load an image. */
 function Picture({ api, source, alt, caption, size, fit, aspectRatio, onRetry }: PictureProps) {
   const [src, setSrc] = useState(source.kind === 'remote' ? source.url : undefined);
   const [own, setOwn] = useState<Size>();

@@ -3,7 +3,7 @@ import { type ComponentProps, type ReactNode, useId } from 'react';
 interface Props extends Omit<ComponentProps<'input'>, 'type' | 'onChange'> {
   onChange: (checked: boolean) => void;
   hint?: string;
-  /** It says how things are, which is changed elsewhere: as easy to read as any text. */
+  /** The box says how things are, which is changed elsewhere: as easy to read as any text. */
   fixed?: boolean;
   children: ReactNode;
 }

@@ -14,7 +14,7 @@ export const DisclosureMark = ({ className }: { className: string }) => (
 
 interface Props {
   title: ReactNode;
-  /** What it is by itself. The user's own choice lasts until that changes. */
+  /** Whether it is open by itself. The user's own choice lasts until that changes. */
   open?: boolean;
   /** Makes it the owner's to open and close. */
   onOpen?: (open: boolean) => void;

@@ -16,7 +16,7 @@ export const useField = () => use(FieldContext);
 
 interface Props {
   label: string;
-  /** By which the `Form` around it speaks of it. */
+  /** The name by which the `Form` around speaks of the field. */
   name?: string;
   hint?: string;
   /** What is wrong with the value. */

@@ -9,7 +9,7 @@ export const EditedContext = createContext<(name: string) => void>(() => {});
 interface Props extends Omit<ComponentProps<'form'>, 'onSubmit'> {
   /** What the fields cannot know by themselves, asked when the form is sent. It comes before their own rules. */
   check?: () => Faults;
-  /** Everything is in order. */
+  /** Called when everything is in order. */
   onSubmit: () => void;
 }
 

@@ -14,7 +14,7 @@ export interface ModalProps {
   icon?: LucideIcon;
   /** Below the title: one sentence, or what is about to happen. */
   description?: ReactNode;
-  /** Without it, only what the footer offers ends the dialog. */
+  /** If absent, only what the footer offers ends the dialog. */
   onClose?: (() => void) | undefined;
   /** Something is under way that the user has to wait for: it cannot be left now. */
   busy?: boolean | string | undefined;

@@ -1,8 +1,8 @@
 const inRows = '[data-row] :is(a[href], button, input, select, textarea, [tabindex]), [data-row][tabindex]';
 const currentRow = '[data-row]:is([aria-selected=true], :has([aria-current]))';
-/** Left and right move in their text. */
+/** Fields in which left and right move in the text. */
 const typing = 'input:not([type=checkbox], [type=radio]), textarea';
-/** Up and down change their value. */
+/** Fields in which up and down change the value. */
 const turning = 'textarea, select, [type=number], [type=datetime-local]';
 const PAGE_ROWS = 10;
 
@@ -14,7 +14,7 @@ const PAGE_ROWS = 10;
 export function oneStop(frame: HTMLElement | null): (() => void) | undefined {
   if (!frame) return undefined;
   let stop: HTMLElement | undefined;
-  /** The number of its row, which is known even when that is gone. */
+  /** The number of the row with the stop, which is known even when that is gone. */
   let place: number | undefined;
   let hasFocus = false;
   const rows = () => [...frame.querySelectorAll<HTMLElement>('[data-row]')];

@@ -4,7 +4,7 @@ interface Props {
   /** A few words above the heading. */
   caption?: string;
   heading: string;
-  /** One sentence below it. */
+  /** One sentence below the heading. */
   description?: string;
   /** Buttons for the whole page. */
   actions?: ReactNode;

@@ -14,7 +14,7 @@ interface PickProps {
   /** Gets one path or several, and is not called when the user cancels. */
   onPick: (paths: [string, ...string[]]) => void;
   disabled?: boolean;
-  /** Says that it could not be opened. */
+  /** Says that the system's dialog could not be opened. */
   lost?: string;
   /** "Add folder…" */
   children: ReactNode;

@@ -7,7 +7,7 @@ interface Props {
   hint?: string;
   /** Buttons beside the title. */
   actions?: ReactNode;
-  /** It takes no input for now. */
+  /** The section takes no input for now. */
   disabled?: boolean;
   children: ReactNode;
 }

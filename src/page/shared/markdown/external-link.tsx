@@ -5,8 +5,8 @@ import { webLink } from '../../../contracts/web-link.js';
 export const LinksLead = createContext(true);
 
 /**
- * The system's browser opens it. What is no address of the web stays a plain text, and so does one of the application's
- * own pages, which would open another window.
+ * A link that the system's browser opens. What is no address of the web stays a plain text, and so does one of the
+ * application's own pages, which would open another window.
  */
 export function ExternalLink({ href, children }: { href?: string | undefined; children?: ReactNode }) {
   const leads = use(LinksLead);

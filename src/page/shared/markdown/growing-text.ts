@@ -9,17 +9,17 @@ export type Block = readonly Node[];
 interface Known {
   /** Whole lines. */
   readonly lines: string;
-  /** Where in them the part begins that may still change. */
+  /** Where in `lines` the open part begins, which may still change. */
   readonly start: number;
-  /** All blocks before it. */
+  /** All blocks before the open part. */
   readonly finished: readonly Block[];
-  /** The finished parts of the list or table to which it belongs. */
+  /** The finished parts of the list or table to which the open part belongs. */
   readonly begun: Block;
-  /** The first lines of that table, without which a row is none. */
+  /** The first lines of the table to which the open part belongs: without them, a row is none. */
   readonly head: string;
   /** Of all links, wherever in the text they are used. */
   readonly definitions: readonly Node[];
-  /** How many of them stand before that part. */
+  /** How many of the `definitions` stand before the open part. */
   readonly linksAbove: number;
 }
 

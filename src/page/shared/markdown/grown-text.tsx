@@ -24,9 +24,9 @@ export function GrownText({ source, text, isGrowing }: Props) {
 }
 
 interface PartProps {
-  /** Of the links that are used in it. */
+  /** The definitions of the links that are used in the block. */
   definitions: readonly Node[];
-  /** It ends with a caret. */
+  /** The block ends with a caret. */
   isGrowing: boolean;
 }
 

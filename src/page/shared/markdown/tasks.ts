@@ -14,7 +14,7 @@ export const nameTasks = () => (tree: Node) => {
   }
 };
 
-/** A task of several paragraphs has it in the first one. */
+/** The box of a task. One of several paragraphs has it in the first. */
 function boxIn({ children = [] }: Node): Node | undefined {
   const [first] = children.filter(({ tagName }) => tagName);
   return first?.tagName === 'p' ? boxIn(first) : first?.tagName === 'input' ? first : undefined;

@@ -21,7 +21,7 @@ interface Props {
   disabled?: boolean;
   /** The content is a `SettingsNavigation`. */
   categorized?: boolean;
-  /** Under this name it keeps what was edited until it is saved or cancelled, even when the window closes. */
+  /** Under this name the dialog keeps what was edited until it is saved or cancelled, even when the window closes. */
   keepAs?: string;
   children: ReactNode;
 }

@@ -23,7 +23,7 @@ export const follow = <Value>(last: { saved: Value; draft: Value }, saved: Value
   draft: isSame(last.draft, last.saved) ? saved : last.draft,
 });
 
-/** As it was before it was written as JSON, which knows no NaN, perhaps by a version with other fields. */
+/** The draft as it was before it was written as JSON, which knows no NaN, perhaps by a version with other fields. */
 function restored(saved: unknown, draft: unknown): unknown {
   if (!isObject(saved) || !isObject(draft)) return typeof saved === 'number' && draft === null ? Number.NaN : draft;
   return Object.fromEntries(
@@ -31,7 +31,7 @@ function restored(saved: unknown, draft: unknown): unknown {
   );
 }
 
-/** Of plain values, or of records of them, however deep. */
+/** Whether plain values are the same, or records of them, however deep. */
 export function isSame<Value>(a: Value, b: Value): boolean {
   if (!isObject(a) || !isObject(b)) return Object.is(a, b);
   return Object.keys({ ...a, ...b }).every((key) => isSame(a[key], b[key]));

@@ -30,7 +30,7 @@ export class Navigation {
     this.store.set({ recent: { key, id } });
   }
 
-  /** The same for the agent whose conversation a tab shows. */
+  /** `interactWith` for the agent whose conversation a tab shows. */
   interactIn(tab: string): void {
     const id = tab === 'agents' ? this.store.state.selected : tab === 'chat' && ask.id;
     if (id) this.interactWith(id);

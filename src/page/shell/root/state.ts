@@ -6,7 +6,7 @@ export interface OpenDialog {
   id: keyof Dialogs;
   /** As the dialog wants to be told: `Navigation.open` takes nothing else. */
   target: object;
-  /** Another one for each dialog that begins anew. */
+  /** Differs for each dialog that begins anew. */
   number: number;
 }
 

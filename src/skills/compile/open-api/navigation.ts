@@ -57,7 +57,7 @@ function* unitsOf(
   }
 }
 
-/** By the family that a tag gives. */
+/** What the description says of its tags, by the families that these give. */
 function tagDescriptions(specification: Mapping): Map<string, string> {
   const descriptions = new Map<string, string>();
   for (const tag of listField(specification, 'tags') ?? []) {

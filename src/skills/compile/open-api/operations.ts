@@ -7,7 +7,7 @@ export interface ApiOperation {
   readonly path: string;
   readonly id: string;
   readonly summary: string;
-  /** What it is filed under. */
+  /** What the operation is filed under. */
   readonly tag: string;
   readonly operation: Mapping;
   readonly pathItem: Mapping;

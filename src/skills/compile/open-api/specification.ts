@@ -52,7 +52,7 @@ function yamlDocument(text: string): Document {
   return document;
 }
 
-/** `JSON.parse` takes the last of them in silence. */
+/** Whether a key stands twice in one object: `JSON.parse` takes the last of them in silence. */
 function hasRepeatedKey(json: string): boolean {
   const around: (Set<string> | undefined)[] = []; // the keys of each open object, nothing for a list
   for (const [token, colon] of json.matchAll(/"[^"\\]*(?:\\.[^"\\]*)*"(\s*:)?|[{}[\]]/g)) {

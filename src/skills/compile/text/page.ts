@@ -3,9 +3,9 @@ import { type PageReader, PageText, readPage, textOfHtml } from '../../../format
 const beginOfPage = /^\ufeff?\s*(?:<\?[^>]*>\s*)?(?:<!--[\s\S]*?-->\s*)?<(?:!doctype html|html)\b/i;
 const title = /<title\b[^<>]*>([^<]*)/i;
 const marks: Readonly<Record<string, string>> = { h1: '#', h2: '##', h3: '###', h4: '####', li: '-' };
-/** These lead elsewhere, or belong to the screen. Only what has the title of the page is a part of it. */
+/** Elements that lead elsewhere, or belong to the screen. Only what has the title of the page is a part of it. */
 const surroundings: ReadonlySet<string> = new Set(['nav', 'header', 'footer', 'aside', 'button']);
-/** By which a heading links to itself. */
+/** The sign by which a heading links to itself. */
 const anchor = /^\s*[#¶§]\s*$/;
 
 /** What a web page says, with its headings and examples as Markdown has them; undefined for every other text. */
@@ -67,7 +67,7 @@ class Manual implements PageReader {
     while ((this.#titles.at(-1) ?? -1) >= begin) this.#titles.pop();
   }
 
-  /** On a line of its own. */
+  /** Writes a fence on a line of its own. */
   #fence(): void {
     this.#text.beginLine();
     this.#text.add('```');

@@ -30,7 +30,7 @@ export async function fetchPage(address: string, signal?: AbortSignal): Promise<
   return `${cutText(text, { units: MAX_CHARS })}\n\n[Cut: the page has ${text.length} characters.]${links}`;
 }
 
-/** Without it, whoever reads the page would have to guess where it leads. */
+/** Where a page leads: without this list, whoever reads its text would have to guess. */
 function listOfLinks(html: string, { href }: URL): string {
   let list = '';
   for (const { words, address } of linksOfHtml(html.slice(0, MAX_LINKED_CHARS), href)) {

@@ -38,19 +38,19 @@ const select =
 
 type Account = Pick<ResourceCatalog['connections'][number], 'id' | 'capabilities'>;
 
-/** What a person can do to it. Each edit says what is wanted, so that it can be made again on newer resources. */
+/** What a person can do to these resources. Each edit says what is wanted, so that it can be made again on newer ones. */
 export const edits = {
   bash:
     (bash: boolean): Edit<AgentResources> =>
     (resources) => ({ ...resources, bash }),
-  /** Its tool goes with it. */
+  /** The tool of codemode goes with it. */
   codemode:
     (codemode: boolean): Edit<AgentResources> =>
     (resources) => ({ ...edits.tool('codemode', codemode)(resources), codemode }),
   tool: (name: string, isWanted: boolean) => select(({ tools }) => ({ tools: withItem(tools, name, isWanted) })),
   plugin: (id: string, isWanted: boolean) => select(({ plugins }) => ({ plugins: withItem(plugins, id, isWanted) })),
 
-  /** With the tools that belong to it. */
+  /** A product skill, with the tools that belong to it. */
   productSkill:
     (id: ProductSkills[number], isWanted: boolean): Edit<AgentResources> =>
     (resources) => ({
@@ -60,7 +60,7 @@ export const edits = {
   /** A skill in the agent's own folder, which it has unless that is switched off. */
   ownSkill: (path: string, isWanted: boolean) =>
     select(({ disabledSkills = [] }) => ({ disabledSkills: withItem(disabledSkills, path, !isWanted) })),
-  /** An import can have brought it switched off. */
+  /** A skill of the library, which an import can have brought switched off. */
   librarySkill: (id: string, version: string, isWanted: boolean) =>
     select(({ skills, disabledSkills }) => ({
       skills: [...skills.filter((skill) => skill.id !== id), ...(isWanted ? [{ id, version }] : [])],
@@ -69,7 +69,7 @@ export const edits = {
   skillVersion: (id: string, version: string) =>
     select(({ skills }) => ({ skills: skills.map((skill) => (skill.id === id ? { id, version } : skill)) })),
 
-  /** With what the user has allowed of it, or all that it can do as long as nothing is. */
+  /** An account, with what the user has allowed of it, or all that it can do as long as nothing is. */
   account: ({ id, capabilities: offered }: Account, isWanted: boolean) => {
     const allowed = offered.filter((capability) => capability.allowed);
     const capabilities = (allowed.length > 0 ? allowed : offered).map((capability) => capability.id);

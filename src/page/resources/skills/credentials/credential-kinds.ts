@@ -29,7 +29,7 @@ export const firstCredential: CredentialDraft = {
 interface Kind {
   title: string;
   hint: string;
-  /** The fields that it has beside its name. */
+  /** The fields that a credential has beside its name. */
   input: (draft: CredentialDraft) => Partial<Input<'skills.credentials.save'>>;
 }
 
